@@ -62,3 +62,15 @@ test('a press beside a dialog closes it, and a double press on its cross reaches
   page.element('[data-world="wide"]').click({ detail: 1 });
   expect(page.ways).toHaveLength(1);
 });
+
+test('the game can fill the whole screen, and a phone then lies on its side', async () => {
+  const page = await openPage('?world=classic', { game: false });
+  const asked: string[] = [];
+  const requestFullscreen = async () => void asked.push('the whole screen');
+  Object.assign(page.document.body.parentElement!, { requestFullscreen });
+  Object.assign(screen, { orientation: { lock: async (way: string) => void asked.push(way) } });
+  page.press('settings-open');
+  page.press('fullscreen');
+  await page.play(0.1);
+  expect(asked).toEqual(['the whole screen', 'landscape']);
+});

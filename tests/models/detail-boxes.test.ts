@@ -11,6 +11,7 @@ import {
 } from '../../src/models/details/detail-boxes';
 import { markTankDetail, showDetailsWithin } from '../../src/models/details/detail-nodes';
 import { FittingsBatch } from '../../src/models/details/fittings-batch';
+import { GraphicsCard } from '../play/graphics-card';
 
 function unitMesh(scale: [number, number, number] = [1, 1, 1], position: [number, number, number] = [0, 0, 0]): Mesh {
   const mesh = new Mesh(new BoxGeometry(), new MeshBasicMaterial());
@@ -75,12 +76,17 @@ test("a structure's batch follows its parts, and a part that leaves takes its bo
   const boxX = (index: number) => batch.mesh?.instanceMatrix.array[index * 16 + 12];
   expect([boxX(0), boxX(1)]).toEqual([5, -5]);
 
+  const card = new GraphicsCard(1);
+  card.draw(group);
   const [first, second] = parts as [Mesh, Mesh];
   first.position.x = 7;
   batch.refresh(first);
   expect(boxX(0)).toBe(7);
+  card.draw(group);
 
   batch.release(second);
+  card.draw(group);
+  expect([...card.outdated]).toEqual([]);
   expect(batch.mesh?.instanceMatrix.array.slice(16, 28)).toEqual(new Float32Array(12));
   expect(second.children.map((child) => child.name)).toEqual(['attached-details']);
   expect(batch.state()).toEqual({ boxes: 2, visible: 2, owners: 1, draws: 1 });
@@ -100,11 +106,15 @@ test('from afar a structure leaves out its thin boxes, and they still follow the
     return part;
   }) as [Mesh, Mesh];
   const batch = new FittingsBatch(group, [thin, broad]);
+  const card = new GraphicsCard(1);
+  card.draw(group);
   const visible = (breadth: number) => {
     batch.showDownTo(breadth);
+    card.draw(group);
     return batch.state().visible;
   };
   expect([0.5, 2, 0.05].map(visible)).toEqual([1, 0, 2]);
+  expect([...card.outdated]).toEqual([]);
   broad.position.x = 7;
   batch.refresh(broad);
   const boxX = (index: number) => batch.mesh!.instanceMatrix.array[index * 16 + 12];

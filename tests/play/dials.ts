@@ -1,4 +1,12 @@
-import { Color, type Light, type Material, type Mesh, type Object3D, ShaderMaterial } from 'three';
+import {
+  Color,
+  type Light,
+  type Material,
+  type Mesh,
+  type MeshStandardMaterial,
+  type Object3D,
+  ShaderMaterial,
+} from 'three';
 import { compileShader } from './compiled-shaders';
 
 /** What three's own lamps and materials are set to. */
@@ -79,5 +87,32 @@ export class Dials {
     for (const [uniform, told] of Object.entries(compileShader(owner).uniforms)) {
       if (!CLOCK.test(uniform)) read(uniform, () => told.value);
     }
+  }
+}
+
+/** The clocks of the shaders, and the textures that slide. */
+export class Clocks {
+  private readonly clocks: { readonly name: string; readonly read: () => string; readonly first: string }[] = [];
+
+  constructor(scene: Object3D) {
+    const known = new Set<Material>();
+    scene.traverseVisible((node) => {
+      for (const material of [(node as Mesh).material ?? []].flat()) {
+        if (known.has(material)) continue;
+        known.add(material);
+        const add = (name: string, read: () => string) =>
+          this.clocks.push({ name: `${nameOf(node)} ${name}`, read, first: read() });
+        const { map } = material as MeshStandardMaterial;
+        if (map) add('map', () => map.offset.toArray().join());
+        for (const [uniform, told] of Object.entries(compileShader(material).uniforms)) {
+          if (/time$|clock/i.test(uniform)) add(uniform, () => String(told.value));
+        }
+      }
+    });
+  }
+
+  /** What has gone on by itself since. */
+  running(): string[] {
+    return [...new Set(this.clocks.filter(({ read, first }) => read() !== first).map(({ name }) => name))].sort();
   }
 }

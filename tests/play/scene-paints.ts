@@ -8,7 +8,7 @@ import { readTable, writeTable } from './tables';
 const [SIZE_SLACK, LOOK_SLACK] = [1.35, 1.01];
 /** So far may their middle have moved: a share of their reach, and m. */
 const WAY_SLACK = { share: 0.2, least: 6 };
-const TENTHS = ['red', 'green', 'blue', 'glows', 'clear', 'painted', 'casts', 'takes', 'level'] as const;
+export const TENTHS = ['red', 'green', 'blue', 'glows', 'clear', 'painted', 'casts', 'takes', 'level'] as const;
 const METRES = ['x', 'y', 'z', 'reach'] as const;
 
 interface Kind {
@@ -30,7 +30,8 @@ function kindOf(mesh: Mesh): string {
   return nameOf(mesh).replace(/\d+/g, '#') || `${geometry.type} ${paint}${castShadow ? ' with shadow' : ''}`;
 }
 
-function looksOf({ material, castShadow, receiveShadow }: Mesh, colour: Color, normal: Vector3): number[] {
+/** Each from 0 to 1, as in `TENTHS`. */
+export function looksOf({ material, castShadow, receiveShadow }: Mesh, colour: Color, normal: Vector3): number[] {
   const { emissive, emissiveIntensity = 0, transparent, opacity, map } = material as MeshStandardMaterial;
   const { r, g, b } = new Color().copy(colour).convertLinearToSRGB();
   const glow = emissive ? emissiveIntensity * Math.max(...emissive.toArray()) : 0;

@@ -2,9 +2,11 @@ import { Vector3 } from 'three';
 import { test } from 'vitest';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
 import { Bomber } from '../../../src/engine/combat/enemies/bomber';
+import type { ShotRecord } from '../../../src/engine/combat/rounds/shot-record';
 import type { EnemyTankEntity } from '../../../src/engine/contracts/battle-context';
 import type { ShotEffects, WorldEffects } from '../../../src/engine/contracts/effects';
 import type { Sounds } from '../../../src/engine/contracts/sounds';
+import { NatureProp } from '../../../src/engine/flat-world/scenery/nature-prop';
 import { buildHouse } from '../../../src/engine/structures/buildings/house-builder';
 import type { GameRandom } from '../../../src/math/random-streams';
 import type { FleetForms } from '../../../src/models/fleet/fleet-forms';
@@ -58,6 +60,12 @@ function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, midd
   return diary;
 }
 
+/** Between where a round flies and where the nose of its model points, in tens of degrees. */
+function askew({ m, v }: ShotRecord): number {
+  const nose = m.userData.shape ? spot(0, 0, 1) : spot(0, 1, 0);
+  return (18 * nose.applyQuaternion(m.quaternion).angleTo(v)) / Math.PI;
+}
+
 /** What such a battle is for the film: its tanks lose hull and modules, its player reads what he has hit. */
 function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: Vector3, foe?: EnemyTankEntity): Scene {
   const { battle, combat, page, player, registry, flags } = range;
@@ -93,6 +101,7 @@ function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: 
       'he is told: hull lost, tens': told(/−(\d+)/),
       fires: () => registry.hazards.length,
       'rounds in the air': () => combat.projectiles.projectiles.length,
+      'fly askew, tens of degrees': () => Math.max(0, ...combat.projectiles.projectiles.map(askew)),
       'screen turns red, tenths': () => 10 * battle.score.damageFlash,
     },
   };
@@ -165,6 +174,31 @@ test('an enemy comes on, fires, is shot up and ends', async () => {
       [12, hurt(0.2 * foe.hp)],
       [14, hurt(foe.hp)],
     ],
+  });
+});
+
+test('a tank drives over all that is small, and pushes the stones along', async () => {
+  const range = firingRange({ random });
+  const { combat, physics, player, structures } = range;
+  const film = filmOf(range, 16, spot(0, 5, 40));
+  const types = ['sign', 'crate', 'bush', 'bench', 'boulder', 'barrel'] as const;
+  const props = types.map((type, index) => {
+    const prop = new NatureProp(structures, { x: 1, y: 5, z: 14 + 9 * index, yaw: 0, type, seed: 1 });
+    structures.register(prop);
+    return prop;
+  });
+  const parts = props.map((prop) => prop.parts.size);
+  await expectFilm('../battles/small-things', {
+    ...film,
+    movers: { tank: player.t.g, stones: props[4]!.g },
+    figures: Object.fromEntries(
+      props.map((prop, index) => [`${types[index]}: parts lost`, () => parts[index]! - prop.parts.size]),
+    ),
+    step(seconds) {
+      physics.drive(0.4, 0, false, undefined, seconds);
+      range.step(seconds);
+      combat.obstacleTracker.update(seconds, 0.4);
+    },
   });
 });
 

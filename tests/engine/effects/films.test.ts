@@ -12,6 +12,7 @@ import { getOrMake } from '../../../src/math/maps';
 import { GameplayRandom } from '../../../src/math/random-streams';
 import type { Point3 } from '../../../src/math/vectors';
 import { AIR_MEANS, airMeans, airView, film } from '../../play/air-film';
+import { findVeils } from '../../play/drawn-things';
 import { GraphicsCard } from '../../play/graphics-card';
 import { expectAlike, expectKnown, expectPicture } from '../../play/picture';
 import { readTable, writeTable } from '../../play/tables';
@@ -66,6 +67,8 @@ interface Film {
   readonly isWet?: boolean;
   /** It rises to the right of the picture, by so much a metre. */
   readonly slope?: number;
+  /** The share of daylight that falls on smoke. */
+  readonly light?: number;
   /** Planets have none of it. */
   readonly isFlat?: boolean;
   /** Thick smoke and fire hide the sparks and the thin smoke in them. */
@@ -165,6 +168,16 @@ const films: Film[] = [
     },
   },
   {
+    name: 'hit-in-a-cave',
+    letter: 0.9,
+    moments: [1.2],
+    light: 0.2,
+    begin(stage) {
+      blast(stage);
+      stage.shots.impact(stage.place(-9, 0), shell('he'), stage.way(0.5, -0.8));
+    },
+  },
+  {
     name: 'steam-blows-off',
     letter: 0.3,
     moments: [1],
@@ -212,7 +225,7 @@ const films: Film[] = [
 ];
 
 function record(
-  { name, letter, moments, isWet = false, slope, without, begin, each }: Film,
+  { name, letter, moments, isWet = false, slope, light, without, begin, each }: Film,
   { at, frame }: (typeof grounds)[number],
 ) {
   const scene = new Scene();
@@ -220,8 +233,9 @@ function record(
   const up = ground.up(at, new Vector3());
   const way: Stage['way'] = (x, y, z = 0) => fromLevel(up, x, y, z, new Vector3());
   const place: Stage['place'] = (x, y, z) => way(x, y, z).add(at);
-  const air = new FireAndDust({ scene, eye: place(0, 10, 40), ground, quality: () => 2 });
-  const shots = new CombatEffects(scene, { surface: { upAt: (point, out = new Vector3()) => ground.up(point, out) } });
+  const air = new FireAndDust({ scene, eye: place(0, 10, 40), ground, quality: () => 2, light });
+  const upAt = (point: Point3, out = new Vector3()) => ground.up(point, out);
+  const shots = new CombatEffects(scene, { surface: { upAt }, light });
   const stage = { air, shots, random: new GameplayRandom(5), place, way };
   const run = (seconds: number, beforeStep?: () => void): void => {
     for (let step = Math.round(seconds / STEP); step > 0; step--) {
@@ -252,7 +266,7 @@ function record(
     for (const [layer, numbers] of airMeans(scene, at)) means.push([`${name} ${time.toFixed(1)} ${layer}`, numbers]);
     return airView(scene, at, { letter, up, without });
   });
-  expect([...card.outdated]).toEqual([]);
+  expect([...card.outdated, ...findVeils(scene)]).toEqual([]);
   return { pictures, means };
 }
 

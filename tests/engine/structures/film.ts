@@ -126,6 +126,7 @@ export async function expectFilm(
   const starts = Object.values(movers).map((thing) => ({
     place: thing.getWorldPosition(new Vector3()),
     back: thing.getWorldQuaternion(new Quaternion()).invert(),
+    size: thing.scale.x,
   }));
   const left = [...deeds];
   const countThings = (): number[] => [scene?.children.length ?? 0, physics?.world.bodies.length ?? 0];
@@ -153,7 +154,7 @@ export async function expectFilm(
     }
 
     Object.entries(movers).forEach(([mover, thing], index) => {
-      const { place, back } = starts[index]!;
+      const { place, back, size } = starts[index]!;
       thing.getWorldPosition(way).sub(place).applyQuaternion(back);
       thing.getWorldQuaternion(turn).premultiply(back);
       ahead.set(0, 0, 1).applyQuaternion(turn);
@@ -165,6 +166,7 @@ export async function expectFilm(
       writeSigned(mover, 'left', 'right', way.x);
       writeSigned(mover, 'up', 'down', way.y);
       writeSigned(mover, 'ahead', 'back', way.z);
+      writeSigned(mover, 'grown, tenths', 'shrunk, tenths', 10 * (thing.scale.x / size - 1));
       write(`${mover} leans, tens of °`, (18 * up.angleTo(UP)) / Math.PI);
       const turned = up.y > 0.7 ? (18 * Math.atan2(ahead.x, ahead.z)) / Math.PI : 0;
       writeSigned(mover, 'turned left, tens of °', 'turned right, tens of °', turned);

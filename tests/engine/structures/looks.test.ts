@@ -15,8 +15,8 @@ import { PhysicsYard } from '../../../src/engine/structures/set-pieces/yard/phys
 import { RoadVehicle } from '../../../src/engine/structures/vehicles/road-vehicle';
 import { buildRoadVehicleModel } from '../../../src/engine/structures/vehicles/vehicle-model';
 import { createMeshKit } from '../../../src/models/kit/mesh-kit';
-import { areSamePlaces, paintsOf, placesOfPaints } from '../../play/paints';
-import { expectKnown, expectLook } from '../../play/picture';
+import { expectPlaces, paintsOf } from '../../play/paints';
+import { expectLook } from '../../play/picture';
 import { buildEveryStructure } from './every-structure';
 import { mischiefYard, riverLand } from './set-pieces/mischief-yard';
 import { structureYard } from './structure-yard';
@@ -114,6 +114,5 @@ test('each of them wears as much of every paint as it always has', async () => {
 });
 
 test('and each paint lies where it always has', async () => {
-  const now = placesOfPaints(models);
-  await expectKnown('structures/places', now, (known) => areSamePlaces(now, known));
+  await expectPlaces('structures/places', models);
 });

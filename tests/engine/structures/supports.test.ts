@@ -13,23 +13,9 @@ import { structureYard } from './structure-yard';
 
 const SITE = { x: 30, y: 0, z: -40, yaw: 0.4 };
 
-/** How many parts stand while those with that tag go one by one; afterwards it is whole again. */
-function dismantle(structure: DestructibleStructure, tag: string): string {
-  const { parts } = structure;
-  const whole = [...parts];
-  const left = [parts.size];
-  for (const [id, part] of whole) {
-    if (part.tag !== tag || !parts.delete(id)) continue;
-    structure.settle();
-    left.push(parts.size);
-  }
-  parts.clear();
-  for (const [id, part] of whole) parts.set(id, part);
-  return left.join(' ');
-}
-
-test('of each structure stands what it always has while what holds the rest goes piece by piece', async () => {
-  const { frontier, entities } = structureYard();
+/** All that is built of parts, on its site or afloat. Its parts only vanish when they break. */
+function buildAll(height: () => number): [kind: string, structure: DestructibleStructure][] {
+  const { frontier, entities } = structureYard({ ground: height });
   buildEveryStructure(frontier);
   buildTower(frontier, SITE);
   buildPocketSpaceport(frontier, SITE);
@@ -41,13 +27,52 @@ test('of each structure stands what it always has while what holds the rest goes
   const { arcade } = mischiefYard({ ground: riverLand(8) });
   arcade.spawnSubmarine();
   const structures = [...entities.filter(({ parts }) => parts), arcade.sub] as DestructibleStructure[];
-  const lines = structures.flatMap((structure) => {
-    const { parts } = structure;
-    const kind = structure instanceof NatureProp ? structure.propType : structure.kind;
-    structure.release = (id) => void parts.delete(id);
+  return structures.map((structure) => {
+    structure.release = (id) => void structure.parts.delete(id);
     structure.remove = () => {};
+    return [structure instanceof NatureProp ? structure.propType : structure.kind, structure];
+  });
+}
+
+/** How many parts stand while those with these tags go one after the other; afterwards it is whole again. */
+function dismantle(structure: DestructibleStructure, ...tags: string[]): string {
+  const { parts } = structure;
+  const whole = [...parts];
+  const left = [parts.size];
+  const victims = tags.flatMap((tag) => whole.filter(([, part]) => part.tag === tag));
+  for (const [id] of victims) {
+    if (!parts.delete(id)) continue;
+    structure.settle();
+    left.push(parts.size);
+    structure.settle();
+    expect(parts.size, 'nothing is left hanging until the next hit').toBe(left.at(-1));
+  }
+  parts.clear();
+  for (const [id, part] of whole) parts.set(id, part);
+  return left.join(' ');
+}
+
+test('of each structure stands what it always has while what holds the rest goes piece by piece', async () => {
+  const lines = buildAll(() => 0).flatMap(([kind, structure]) => {
+    const { parts } = structure;
     const holders = [...parts.values()].flatMap(({ supports = [] }) => supports.map((id) => parts.get(id)!.tag));
-    return [...new Set(holders)].map((tag) => `${kind} without its ${tag}: ${dismantle(structure, tag)}`);
+    const lines = [...new Set(holders)].map((tag) => `${kind} without its ${tag}: ${dismantle(structure, tag)}`);
+    // Its roof crushes what stands under the eaves.
+    return kind === 'house'
+      ? [...lines, `${kind} without corners and walls: ${dismantle(structure, 'column', 'gable', 'wall')}`]
+      : lines;
   });
   await expect([...new Set(lines)].join('\n')).toMatchFileSnapshot('../../pictures/structures/supports.txt');
+});
+
+test('and what has lost its ground falls into the crater', async () => {
+  let crater = 0;
+  const structures = buildAll(() => -crater);
+  crater = 3;
+  const lines = structures.map(([kind, structure]) => {
+    const whole = structure.parts.size;
+    structure.terrainChanged();
+    return `${kind}: ${whole} ${structure.parts.size}`;
+  });
+  await expect([...new Set(lines)].join('\n')).toMatchFileSnapshot('../../pictures/structures/over-a-crater.txt');
 });

@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import { Vector3 } from 'three';
+import { type Mesh, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import type { LaserPulse } from '../../../src/engine/library';
 import type { GlobeBomber } from '../../../src/worlds/arcade-globe-world/actors/globe-bomber';
@@ -32,6 +32,8 @@ test('whatever happens on the globe is heard, told and counted', async () => {
   const airRound = (place: Vector3): string => {
     const seen = new Set<string>();
     world.scene.traverseVisible((node) => {
+      const { geometry, position } = node as Mesh;
+      if (geometry?.type === 'RingGeometry' && position.distanceTo(place) < 8) seen.add('a ring');
       for (const { place: at, opacity, heat, height } of puffsOf(node)) {
         if (opacity < 0.05 || at.distanceTo(place) > 8) continue;
         seen.add(heat < 0.4 ? 'smoke' : height === undefined ? 'sparks' : 'fire');
@@ -94,7 +96,12 @@ test('whatever happens on the globe is heard, told and counted', async () => {
   const [plane] = reinforcements.bombers as [GlobeBomber];
   happens('its plane is hit', () => plane.hitDamage(500), plane.pos);
   pass(15);
-  happens('a submarine', () => combatRuntime.action('submarine', 'ЛОДКА'));
+  const river = new Vector3();
+  const surfacing = () => {
+    combatRuntime.action('submarine', 'ЛОДКА');
+    river.copy(content.arcade.sub!.pos);
+  };
+  happens('a submarine', surfacing, river);
   world.atlasAction('exit');
 
   // Small rounds skip off a rock that they only graze.

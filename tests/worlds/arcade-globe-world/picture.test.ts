@@ -2,6 +2,7 @@ import {
   type DirectionalLight,
   Frustum,
   type InstancedMesh,
+  Line3,
   Matrix4,
   type Mesh,
   type Object3D,
@@ -10,6 +11,7 @@ import {
   Vector3,
 } from 'three';
 import { expect, test, vi } from 'vitest';
+import type { GameEntity } from '../../../src/engine/contracts/game-entity';
 import { installMatteLight } from '../../../src/engine/rendering/matte-light';
 import { runningClocks } from '../../play/compiled-shaders';
 import { drawnSpheres, isShown } from '../../play/drawn-things';
@@ -130,7 +132,7 @@ test('whoever has driven into deep water still sees his tank', async () => {
   putTank(surface.chart.point(-83, -421));
   pass(2);
   const { right, up } = surface.frameAt(player.pos);
-  const eye = player.pos.clone().addScaledVector(right, 14).addScaledVector(up, 9);
+  const eye = player.pos.clone().addScaledVector(right, 12).addScaledVector(up, 18);
   world.inspection = { position: eye, target: player.pos.clone() };
   frames(6);
   await expectFrame('sunken');
@@ -200,13 +202,18 @@ test('the aiming line begins at the muzzle and is in the picture, wherever one a
   }
   keys.move(0, 0);
   expect(farthest).toBeLessThan(0.5);
-  const switches = [keys.trajectory, keys.trajectory, () => world.toggleAtlas(), () => world.toggleAtlas()];
+  const shine = (on: boolean) => () => {
+    keys.laser(on);
+    pass(0.2);
+  };
+  const overview = () => world.toggleAtlas();
+  const switches = [keys.trajectory, keys.trajectory, overview, overview, shine(true), shine(false)];
   const shown = switches.map((press) => {
     press();
     frames(1);
     return isInPicture(line);
   });
-  expect(shown).toEqual([false, true, false, true]);
+  expect(shown).toEqual([false, true, false, true, false, true]);
 });
 
 test('a blast leaves bare earth, and mud lies where the tank feels it', () => {
@@ -331,11 +338,51 @@ test('the atlas shows clouds over the land, and lights in all houses that stand'
   const heights = placesIn(clouds, 'puff').map((place) => place.length() - world.radius);
   expect([heights.length > 500, Math.min(...heights) > 10, Math.max(...heights) < 200]).toEqual([true, true, true]);
 
-  const [ruin] = standing;
+  const feet = world.scene.getObjectByName('footings')!;
+  const feetOf = ({ pos, radius }: GameEntity) =>
+    drawnSpheres(feet).filter((foot) => foot.radius > 0 && foot.center.distanceTo(pos) < radius);
+  const ruin = standing.find((house) => feetOf(house).length > 0);
   for (let blast = 0; blast < 4; blast++) world.combatRuntime.explode(ruin!.pos, 25, 3000);
   pass(0.5);
   expect(ruin!.alive).toBe(false);
   expect(litHouses()).toEqual(standing.filter(({ alive }) => alive));
+  expect(feetOf(ruin!)).toEqual([]);
+  pass(8);
+  // Its pieces lie on the ground, neither over it nor in it.
+  const lowest = world.combatRuntime.fragmentPool.items.map(({ m }) => {
+    const places = placesIn(m as Mesh, 'position');
+    return Math.min(...places.map((place) => surface.signedDistance(m.localToWorld(place))));
+  });
+  const resting = lowest.filter((height) => Math.abs(height) < 0.3);
+  expect([lowest.length > 50, resting.length / lowest.length > 0.9]).toEqual([true, true]);
+});
+
+test('whatever rises over the horizon is drawn', () => {
+  const { center, radius } = surface;
+  const toThing = new Line3();
+  const nearest = new Vector3();
+  const missing: string[] = [];
+  let rising = 0;
+  for (const site of ['airport', 'yard', 'spaceport']) {
+    putTank(surface.site(site).point(30, 30));
+    frames(40);
+    const things = content.entities.flatMap(({ kind, alive, g }) =>
+      alive && g && kind !== 'tree' && kind !== 'nature-prop' ? [{ kind, g, parts: drawnSpheres(g) }] : [],
+    );
+    const render = vi.spyOn(stage.renderer, 'render').mockImplementation(() => {
+      for (const { kind, g, parts } of things) {
+        const isRising = parts.some((part) => {
+          toThing.set(camera.position, part.center).closestPointToPoint(center, true, nearest);
+          return nearest.distanceTo(center) > radius;
+        });
+        rising += Number(isRising);
+        if (isRising && !g.visible) missing.push(`${kind} from the ${site}`);
+      }
+    });
+    frames(1);
+    render.mockRestore();
+  }
+  expect([missing, rising > 100]).toEqual([[], true]);
 });
 
 test('no grass grows between the rails', () => {
@@ -354,4 +401,20 @@ test('no grass grows between the rails', () => {
     expect(Math.min(...away), `${s} m along`).toBeGreaterThan(2.5);
   }
   expect(grown).toBeGreaterThan(50);
+});
+
+test('fire glows in the funnel under the broken ice, and the sea pours into it', async () => {
+  const { gate } = content.systems;
+  gate!.release(gate!.core);
+  gate!.settle();
+  pass(12);
+  // How the ice has fallen is no matter here.
+  const { fragmentPool } = world.combatRuntime;
+  while (fragmentPool.items.length > 0) fragmentPool.drop(0);
+  const { right, up } = surface.frameAt(gate!.center);
+  const eye = gate!.center.clone().addScaledVector(right, 12).addScaledVector(up, 30);
+  world.inspection = { position: eye, target: gate!.center };
+  frames(6);
+  await expectFrame('funnel');
+  world.inspection = null;
 });

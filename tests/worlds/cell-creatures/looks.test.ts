@@ -6,7 +6,7 @@ import { floraPrototypes } from '../../../src/worlds/cell-creatures/flora/protot
 import { createDistantCell } from '../../../src/worlds/cell-world/view/distant-cell';
 import { groundTexture } from '../../../src/worlds/cell-world/view/ground-texture';
 import { PaintedCanvas } from '../../play/painted-canvas';
-import { paintsOf } from '../../play/paints';
+import { expectPlaces, paintsOf } from '../../play/paints';
 import { expectLook, expectPicture } from '../../play/picture';
 import { drawChannels } from '../../play/shader-pictures';
 
@@ -43,6 +43,7 @@ test('each of them wears as much of every paint as it always has', async () => {
   );
   const cell = ['cell', createCellBody(new Group(), { radius: 5 }).group] as const;
   const models = [...creatures, cell, ...growths.map(({ name, growth }) => [name, growth] as const)];
+  await expectPlaces('cells/places', models);
   const paints = models.map(([name, model]) => `${name}: ${paintsOf(model)}`).join('\n');
   await expect(paints).toMatchFileSnapshot('../../pictures/cells/paints.txt');
 });

@@ -214,6 +214,15 @@ describe('the macrophage', () => {
     expect(ctx.player.pos.distanceTo(held)).toBeLessThan(0.2);
   });
 
+  test('stops a tank that a blast has pushed', () => {
+    const { run, progress, physics, ctx } = warnedBy('macrophage-1');
+    run(3, () => progress.captured);
+    const held = ctx.player.pos.clone();
+    physics.tank!.velocity.x = 8;
+    run(1);
+    expect(ctx.player.pos.distanceTo(held)).toBeLessThan(3);
+  });
+
   test('lets go of a tank that is thrown out of its ring', () => {
     const { run, hunter, progress, told, types, park } = warnedBy('macrophage-1');
     run(3, () => progress.captured);

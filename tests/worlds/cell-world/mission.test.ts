@@ -167,6 +167,16 @@ test('a burst is heard, seen as a flash and as bubbles that rise, and nothing of
   expect(flashes.list).toHaveLength(1);
 });
 
+test('the aim steadies while the tank stands, and is lost on the move', () => {
+  const { run, hands, ctx } = freshWorld();
+  ctx.player.settle = 0.3;
+  run(0.5);
+  const steadied = ctx.player.settle;
+  Object.assign(hands, { throttle: 1, brake: false });
+  run(2);
+  expect([steadied > 0.6, ctx.player.settle < steadied - 0.3]).toEqual([true, true]);
+});
+
 test('the laser fires while its button is held', () => {
   const { run, told, laser } = freshWorld({ laserHeld: () => true });
   run(3.5);

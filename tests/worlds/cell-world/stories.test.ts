@@ -18,7 +18,7 @@ function begin() {
 }
 
 test('viruses eat the own DNA, a macrophage holds the tank, and a guard runs at it', async () => {
-  const { story, note, noteAir, run, enemy, layout, height, park } = begin();
+  const { story, note, noteAir, paint, run, enemy, layout, height, park } = begin();
   const { x, z } = layout.own;
   const own: Shot = [new Vector3(x + 14, height(x, z) + 9, z + 14), new Vector3(x, height(x, z), z)];
   run(0.5);
@@ -40,6 +40,8 @@ test('viruses eat the own DNA, a macrophage holds the tank, and a guard runs at 
   victim.hit(999);
   run(0.1);
   noteAir('another one bursts', heart, 0.25);
+  run(0.6);
+  await paint('pieces', [new Vector3(6, 4, 6).add(heart), heart]);
   const hunter = enemy('macrophage-1');
   park(hunter.pos.x, hunter.pos.z + 13);
   run(9, () => hunter.phase === 'warning');
@@ -76,6 +78,7 @@ test('the foreign cell is opened, its DNA is shot, and the fold opens', async ()
     run(0.2);
     note(moment, cell);
     noteAir(moment, mark);
+    await paint(moment.replaceAll(' ', '-'), [mark.clone().sub(enemy).setLength(16).add(mark), mark]);
   }
   await paint('opened', cell);
   coreEntity.hit(90, coreEntity.aimPoint());
@@ -103,6 +106,12 @@ test('the own DNA flashes, and giants stand all round the sky', async () => {
   ownDna.damage(30, 'driller-pore-1');
   run(0.4);
   await paint('hurt', [
+    new Vector3(own.x + 7, 17, own.z - 24),
+    new Vector3(own.x - 8, height(own.x, own.z), own.z - 6),
+  ]);
+  ownDna.damage(100, 'driller-pore-1');
+  run(0.6);
+  await paint('dead', [
     new Vector3(own.x + 7, 17, own.z - 24),
     new Vector3(own.x - 8, height(own.x, own.z), own.z - 6),
   ]);

@@ -15,7 +15,7 @@ import type { HeightfieldWorld } from '../../../src/engine/contracts/worlds/heig
 import { MINIMAP_SIZE } from '../../../src/engine/rendering/minimap-player';
 import type { Point3 } from '../../../src/math/vectors';
 import { airView } from '../../play/air-film';
-import { Dials } from '../../play/dials';
+import { Clocks, Dials } from '../../play/dials';
 import { FakePage } from '../../play/fake-page';
 import { findJudder } from '../../play/gaits';
 import { GraphicsCard } from '../../play/graphics-card';
@@ -106,6 +106,7 @@ export class FieldStory {
   private page = '';
   private map = '';
   private dials?: Dials;
+  private clocks?: Clocks;
   private casters = '';
   private readonly lights = new Set<string>();
 
@@ -120,6 +121,7 @@ export class FieldStory {
     const { camera } = this.stage;
     const { pos } = world.ctx.player;
     this.dials ??= new Dials(world.scene);
+    this.clocks ??= new Clocks(world.scene);
     world.cameraReady = false;
     this.draw(world, shot, (scene) => {
       card.draw(scene);
@@ -186,7 +188,7 @@ export class FieldStory {
 
   async end(name: string): Promise<void> {
     expect([...this.card.outdated, ...this.bounds.lost, ...this.juddering]).toEqual([]);
-    const told = this.lines.join('\n');
+    const told = [...this.lines, `ИДЁТ: ${this.clocks?.running().join(', ')}`].join('\n');
     await expectKnown(`fields/${name}-told`, told, (known) => isSameNews(told, known));
     await expectPicture(`fields/${name}-film`, this.views.join('\n\n'), SLIPS);
   }

@@ -17,7 +17,7 @@ import type { MineSite } from '../../../src/worlds/underworld/industry/mine-site
 import { buildBridgeRibs } from '../../../src/worlds/underworld/industry/route-fittings';
 import { caveMaterial } from '../../../src/worlds/underworld/view/cave-material';
 import { structureYard } from '../../engine/structures/structure-yard';
-import { paintsOf } from '../../play/paints';
+import { expectPlaces, paintsOf } from '../../play/paints';
 import { expectLook } from '../../play/picture';
 
 const { context, entities } = structureYard();
@@ -50,6 +50,7 @@ test.each([...works])('the %s under the earth looks as it should', async (name, 
 });
 
 test('each of them wears as much of every paint as it always has', async () => {
+  await expectPlaces('cave/places', works);
   const lines = [...works].map(([name, model]) => `${name}: ${paintsOf(model)}`);
   await expect(lines.join('\n')).toMatchFileSnapshot('../../pictures/cave/paints.txt');
 });

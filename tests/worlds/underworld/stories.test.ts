@@ -90,7 +90,6 @@ test('the foundry answers to its three switches', async () => {
   noteAir('it steams', new Vector3(0, 0, world.cooling.front));
   pass(6);
   note('the causeway stands', channel);
-  await paint('causeway', channel);
   const { pos: furnace } = world.furnaces[1]!;
   noteAir('a chimney smokes', beside(furnace, 0, world.furnaces[1]!.chimneyRise, -2));
   setOff(2);
@@ -132,6 +131,13 @@ test('the excavator opens the way to the repair ring', async () => {
   pass(3);
   expect(player.hp / player.hpMax).toBeCloseTo(0.75);
   note('mended', ring);
+  const drill = cave.industry.machines[1]!;
+  const { structure, switchId } = drill;
+  cave.driver.setDown(beside(structure.pos, 20, 0, 0), 0);
+  breakOff(structure, switchId);
+  pass(10, () => drill.excavations > 0);
+  pass(0.1);
+  noteAir('a drill throws up dust', beside(structure.pos, 0, -4, 0));
   await story.end('repair');
 });
 

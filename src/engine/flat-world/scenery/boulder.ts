@@ -7,6 +7,7 @@ import type { GameEntity, PartImpact } from '../../contracts/game-entity';
 import type { HeightAt } from '../../contracts/ground-queries';
 import type { CapturedBody } from '../../contracts/original-world';
 import type { BodyKit } from '../../contracts/physics-host';
+import type { SphericalSurface } from '../../contracts/spherical-surface';
 import { MarkedBody } from '../../physics/bodies/marked-body';
 
 /** A stone that was captured on another map. */
@@ -23,6 +24,7 @@ interface BoulderRecord {
 interface BoulderOptions {
   /** kg/m³ */
   density?: number;
+  surface?: SphericalSurface;
   /** It goes on from this, just where its mesh is: nothing is measured or laid on the ground. */
   record?: BoulderRecord;
 }
@@ -38,6 +40,8 @@ const PUSH = 1100;
 /** Soft ground soon stops a stone, but on steeper slopes than this, in metres of fall per metre, it rolls on. */
 export const STONE_ROLLING_RESISTANCE = 0.2;
 
+const across = new Vector3();
+const along = new Vector3();
 const sample = new Vector3();
 const up = new Vector3();
 
@@ -57,7 +61,12 @@ export class Boulder implements GameEntity {
   readonly hitR: number;
 
   /** The mesh lies in the scene already; the height samples the ground of a flat world. */
-  constructor(physics: BodyKit, mesh: Mesh, height?: HeightAt, { density = DENSITY, record }: BoulderOptions = {}) {
+  constructor(
+    physics: BodyKit,
+    mesh: Mesh,
+    height?: HeightAt,
+    { density = DENSITY, surface = physics.surface, record }: BoulderOptions = {},
+  ) {
     this.physics = physics;
     this.m = mesh;
     this.pos = mesh.position;
@@ -67,7 +76,8 @@ export class Boulder implements GameEntity {
     this.hitR = record?.hitR ?? this.radius;
     const { x, y, z, w }: Rotation = mesh.quaternion;
     this.body.quaternion.set(x, y, z, w);
-    if (!record && height) this.layDown(mesh.position.x, mesh.position.z, height);
+    if (!record && surface) restOnSphere(mesh.position, this.radius, surface);
+    if (!record && !surface && height) this.layDown(mesh.position.x, mesh.position.z, height);
     else copyPoint(mesh.position, this.body.position);
     this.body.aabbNeedsUpdate = true;
     physics.world.addBody(this.body);
@@ -181,4 +191,19 @@ function restingHeight(x: number, z: number, radius: number, height: HeightAt): 
     highest = Math.max(highest, height(x + dx, z + dz) + rise);
   });
   return highest + GAP;
+}
+
+function restOnSphere(position: Vector3, radius: number, surface: SphericalSurface): void {
+  surface.upAt(position, up);
+  const ground = surface.surfacePoint(up.clone());
+  const { right } = surface.frameAt(ground);
+  across.copy(right).projectOnPlane(up).normalize();
+  along.crossVectors(up, across);
+  let highest = Number.NEGATIVE_INFINITY;
+  overFootprint(radius, (dx, dz, rise) => {
+    sample.copy(ground).addScaledVector(across, dx).addScaledVector(along, dz);
+    const under = surface.surfacePoint(surface.upAt(sample, sample));
+    highest = Math.max(highest, under.sub(ground).dot(up) + rise);
+  });
+  position.copy(ground).addScaledVector(up, highest + GAP);
 }

@@ -1,5 +1,6 @@
 import { type Group, type Mesh, type Quaternion, Vector3 } from 'three';
 import { type GameRandom, positionRandom, type RandomStream } from '../../../math/random-streams';
+import type { Point3 } from '../../../math/vectors';
 import type { HeightAt } from '../../contracts/ground-queries';
 import { climateAt, type MapIdentity } from '../ground/climates';
 import { TopplingTree, type TreeWorld } from './toppling-tree';
@@ -75,6 +76,11 @@ export class Tree extends TopplingTree {
     const size = { x: 0.75 * width, y: woodHeight, z: 0.75 * width };
     this.takeRoot(trunk, size, { x: 0, y: woodHeight / 2, z: 0 });
     ctx.register(this);
+  }
+
+  hitCheck({ x, y, z }: Point3): boolean {
+    const { pos, hitR, h } = this;
+    return Math.hypot(x - pos.x, z - pos.z) < hitR && y < pos.y + 0.6 * h;
   }
 
   /** Takes the ground as it is now. Only before it has joined the forest. */

@@ -7,8 +7,8 @@ import { TestDrive } from '../tank/test-drive';
 const LEVEL = { x: 0, y: 0, z: 0, w: 1 };
 
 /** A tree in the tank's way, which falls when its trunk has lost all hit points. */
-function driveAtTree(seconds: number, throttle: number, crushable = true) {
-  const drive = new TestDrive(undefined, { z: -60 });
+function driveAtTree(seconds: number, throttle: number, { crushable = true, from = -60 } = {}) {
+  const drive = new TestDrive(undefined, { z: from });
   const { physics, tank } = drive;
   const body = physics.compound({ x: 0.5, y: 0, z: 0 }, LEVEL);
   const trunk: HittablePart = { id: 0, m: new Mesh(), hp: 52, crushable };
@@ -52,8 +52,13 @@ test('a tank at speed fells a tree in passing, and it costs it some of that spee
 });
 
 test('what the tracks may not crush stops it', () => {
-  const { tree, blows, tank } = driveAtTree(7, 1, false);
+  const { tree, blows, tank } = driveAtTree(7, 1, { crushable: false });
   expect(tree.alive).toBe(true);
   expect(blows).toHaveLength(0);
   expect(tank.position.z).toBeLessThan(0);
+});
+
+test('one that leans on a tree fells it in time', () => {
+  const { tree, blows } = driveAtTree(4, 0.5, { from: -3.6 });
+  expect([tree.alive, blows.length > 5]).toEqual([false, true]);
 });

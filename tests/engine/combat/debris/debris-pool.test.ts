@@ -115,9 +115,10 @@ test('a drawn piece bounces off the ground when fast and stays where it lands wh
   const fast = drop({ fragmentRole: 'cosmetic' }, { y: 0.51, falling: 5 });
   const slow = drop({ fragmentRole: 'cosmetic' }, { y: 0.5, falling: 0.5 });
   fast.v.x = 4;
+  slow.av.y = 3;
   pool.update(1 / 60);
   expect(fast.v).toMatchObject({ x: expect.closeTo(2, 1), y: expect.closeTo(0.82, 1) });
-  expect(slow).toMatchObject({ settled: true, v: { x: 0, y: 0, z: 0 } });
+  expect(slow).toMatchObject({ settled: true, v: still, av: still });
 });
 
 test('what has come to rest on a wall falls when the wall goes', () => {

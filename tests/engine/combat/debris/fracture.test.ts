@@ -50,9 +50,12 @@ test('a model all of one piece is cut across its longest sides, and every cut is
   const volumes = parts.map(({ geometry }) => volumeOf(geometry));
   expect(Math.min(...volumes)).toBeGreaterThan(0.5);
   expect(volumes.reduce((sum, volume) => sum + volume)).toBeCloseTo(3 * volumeOf(whole.geometry), 4);
-  for (const { mesh, cutFaces } of parts) {
+  for (const { mesh, cutFaces, geometry } of parts) {
     expect(mesh.position.distanceTo(model.position)).toBeLessThan(2.6);
     expect(cutFaces).toBeGreaterThan(0);
+    // The texture covers each face once.
+    const { array } = geometry.getAttribute('uv');
+    expect([Math.min(...array), Math.max(...array)]).toEqual([0, 1].map((end) => expect.closeTo(end, 0.5)));
   }
   expect(fractureMeshNative(model, { split: false }).parts).toHaveLength(1);
   // Their shader is that of the whole.

@@ -151,6 +151,13 @@ test('a bubble stands over its tank, makes way for panels and hides behind hills
   camera.updateMatrixWorld();
   show(0.3);
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(true);
+  tank.see = false;
   show(4);
+  expect(page.shown.get('enemy-comic-bubble-0')).toBe(false);
+  show(9);
+  tank.hp = 50;
+  show(0.5);
+  expect(page.shown.get('enemy-comic-bubble-0')).toBe(true);
+  banter.clear();
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { type Mesh, type MeshStandardMaterial, Vector3 } from 'three';
+import { type BufferGeometry, type Mesh, type MeshStandardMaterial, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { enemyYard } from './enemy-yard';
 
@@ -118,6 +118,8 @@ test('its shot is heard and seen, and so is how much it has taken', () => {
   const barrel = tank.t.recoil.position;
   // The tanks of the model files are painted so.
   const paint = Object.assign(tank.t.barrel.material as MeshStandardMaterial, { vertexColors: true });
+  const rubber = (tank.t.wheels[0] as Mesh<BufferGeometry, MeshStandardMaterial>).material.color;
+  const black = rubber.clone();
   tank.fire();
   expect(noise).toHaveBeenCalled();
   expect(seen.particles.map((at) => at.distanceTo(tank.pos) < 12)).toContain(true);
@@ -130,6 +132,7 @@ test('its shot is heard and seen, and so is how much it has taken', () => {
   step(1);
   expect(seen.smoke.map((at) => at.distanceTo(tank.pos) < 4)).toContain(true);
   expect(paint.color.r).toBeCloseTo(0.6, 1);
+  expect(rubber).toEqual(black);
 });
 
 test('it rolls to where it is seen, stands in the way there, and no longer when it is gone', () => {
@@ -185,7 +188,10 @@ test('its armour keeps off most of what does not go through; what does may set o
   const aside = new Vector3(-9, 1.8, 0.4).applyQuaternion(tank.t.g.quaternion).add(tank.pos);
   const way = new Vector3(1, 0, 0).applyQuaternion(tank.t.g.quaternion);
   const flank = tank.segmentContact(aside, aside.clone().addScaledVector(way, 9))!;
-  tank.damage(40, { ...flank, source: 'direct', direction: way, speed: 60, ammo: { id: 'ap' } });
+  const { hp } = tank;
+  const through = tank.damage(40, { ...flank, source: 'direct', direction: way, speed: 60, ammo: { id: 'ap' } });
+  step(0.5);
+  expect(hp - tank.hp, 'the blast is part of the hit').toBeCloseTo(through!.damage);
   expect([blasts.map(({ R }) => R), seen.flames.length > 0]).toEqual([[6], true]);
   // The crew are shaken for some seconds only.
   expect(tank.supp).toBeGreaterThan(1);
@@ -304,6 +310,18 @@ test.each([
   Object.assign(Object.assign(tank, { yaw, sp: 9 }).wp, to);
   yard.step(1);
   expect(tank.pos[along]).toBeGreaterThan(2.5);
+});
+
+test('from a hill it aims down at the player', () => {
+  const aims = [5, 35].map((height) => {
+    const yard = enemyYard();
+    yard.terrain.reshape(0, 90, 30, () => height);
+    const tank = yard.spawn(0, 90, 0, 'tiger');
+    tank.world.lineOfSight = () => true;
+    yard.step(3);
+    return tank.elev;
+  });
+  expect(aims[0]! - aims[1]!).toBeGreaterThan(0.2);
 });
 
 test('two that have run into each other part again', () => {

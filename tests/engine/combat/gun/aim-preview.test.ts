@@ -89,6 +89,16 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number; yaw?: number }>([
   expect(Math.max(...off)).toBeLessThan(0.1);
 });
 
+test('between houses close by, the path ends at the one that the gun looks at', () => {
+  const { aim, gun, structures } = sightedTank('ap', 0);
+  for (const x of [-16, 16]) buildHouse(structures, { x, y: 5, z: 0 });
+  for (const side of [-1, 1, -1]) {
+    gun.yaw = (side * Math.PI) / 2;
+    aim.updateAimPreview();
+    expect(aim.prediction?.distance).toBeLessThan(16);
+  }
+});
+
 test('the ring tells distance and spread; without an impact there is neither', () => {
   const elevation = ballisticElevation(100, -3.25, roundSpec('ap').velocity) as number;
   const { aim, gun, crosshair, marks, view, laser, player, page } = sightedTank('ap', elevation);
@@ -142,6 +152,10 @@ test('the ring tells distance and spread; without an impact there is neither', (
   player.alive = true;
   aim.updateAimPreview();
   expect(marks.aimArc.visible).toBe(true);
+  const distance = aim.prediction!.distance;
+  for (const tank of [player.pos, player.t.g.position]) tank.add({ x: -60, y: 0, z: -80 });
+  aim.updateAimPreview();
+  expect(Math.abs(aim.prediction!.distance - distance), 'from another place').toBeLessThan(2);
   view.showArc = false;
   aim.updateAimPreview();
   expect(marks.aimArc.visible).toBe(false);

@@ -1,4 +1,14 @@
-import { Box3, type BufferAttribute, type Line, type Mesh, type PointLight, Scene, Vector3 } from 'three';
+import {
+  Box3,
+  type BufferAttribute,
+  Color,
+  type Line,
+  type Mesh,
+  PerspectiveCamera,
+  type PointLight,
+  Scene,
+  Vector3,
+} from 'three';
 import { expect, test } from 'vitest';
 import type { LaserWorld } from '../../../../src/engine/combat/laser/laser-trace';
 import { type LaserOptions, type LaserPulse, NuclearLaser } from '../../../../src/engine/combat/laser/nuclear-laser';
@@ -6,6 +16,7 @@ import { createSurfaceLaser } from '../../../../src/engine/combat/laser/surface-
 import { transferLaserState } from '../../../../src/engine/combat/laser/world-laser';
 import type { ShotLaunch } from '../../../../src/engine/contracts/sub-world';
 import { isShown } from '../../../play/drawn-things';
+import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
 import { firingRange } from '../firing-range';
 
 const STEP = 1 / 60;
@@ -25,7 +36,8 @@ function build(world: Partial<LaserWorld> = {}, options: LaserOptions = {}) {
 }
 
 test('held for 3.2 s it fires once, fades, cools down and wants to be let go first', () => {
-  const { laser, pulses, run } = build();
+  const barrel = { origin: up(0), direction: up(2) };
+  const { laser, pulses, run } = build({ launch: () => barrel });
   laser.setHeld(true);
   run(3.15);
   expect([laser.phase, pulses.length]).toEqual(['charging', 0]);
@@ -37,6 +49,10 @@ test('held for 3.2 s it fires once, fades, cools down and wants to be let go fir
     ...['1', '2', '3', '4'],
     'laser-fired',
   ]);
+  // The beam stays where it was fired while the turret turns on.
+  barrel.direction.set(1, 0, 0);
+  expect(laser.trace()?.position.toArray()).toEqual([900, 0, 0]);
+  expect(laser.state().target?.position).toEqual([0, 0, 900]);
   run(0.45);
   expect(laser.phase).toBe('fading');
   run(0.2);
@@ -130,6 +146,26 @@ test('it gathers at the muzzle, and then all of it lies along the beam', () => {
       "red-halo": "0.0,40.0,0.3",
     }
   `);
+});
+
+test('it glows as it gathers, and its beam is a full line from beside, from behind and from afar', async () => {
+  const scene = new Scene();
+  scene.background = new Color(0x30485c);
+  const { laser, run } = build({ scene, contact: () => ({ point: up(60) }) });
+  const drawer = new FrameDrawer();
+  const camera = new PerspectiveCamera(50, 2, 0.1, 900);
+  const see = (name: string, from: Vector3, to: Vector3) => {
+    camera.position.copy(from);
+    camera.lookAt(to);
+    return drawer.expectFrame(`laser-${name}`, scene, camera);
+  };
+  laser.setHeld(true);
+  run(3.1);
+  await see('gathers', new Vector3(1.2, 0.6, -0.6), up(0.2));
+  run(0.2);
+  await see('beside', new Vector3(4, 1.5, 2), up(6));
+  await see('behind', new Vector3(0.4, 0.7, -3), up(40));
+  await see('afar', new Vector3(120, 30, 30), up(30));
 });
 
 test('what one world has heated up is still hot in the next', () => {

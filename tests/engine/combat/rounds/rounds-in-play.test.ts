@@ -206,6 +206,7 @@ test('a cluster round opens before the wall that it meets; its charges never exc
   expect(projectiles.chargesInFlight()).toBeGreaterThan(92);
   expect(projectiles.clusterOpenings).toMatchObject([{ reason: 'contact', charges: 7 }]);
   expect(projectiles.clusterOpenings[0]?.position[2]).toBeLessThan(24);
+  expect(range.view.followedShell, 'the camera stays with the tank').toBeUndefined();
   expect(range.messages).toEqual(['КАССЕТА / СЕМЬ НЕПРИЯТНОСТЕЙ']);
   range.step(1);
   expect(range.blasts.filter(({ R }) => R === 5.5)).toHaveLength(7);
@@ -219,15 +220,24 @@ test('at most six steel pears fly, and one that touches its own tank at the muzz
     return pear;
   });
   expect(pears.map(Boolean)).toEqual([true, true, true, true, true, true, false]);
-  for (const { quaternion, velocity } of range.physics.kinetics) {
+  for (const { quaternion, velocity, angularVelocity } of range.physics.kinetics) {
     const neck = new Vector3(0, 0, 1).applyQuaternion(new Quaternion().copy(quaternion));
     expect(neck.angleTo(new Vector3().copy(velocity))).toBeLessThan(0.6);
+    expect(neck.dot(new Vector3().copy(angularVelocity)), 'it turns as it flies').toBeGreaterThan(2);
   }
   expect(range.blasts).toEqual([]);
   // The first to burst may throw the others high up.
   range.step(16);
   expect(range.physics.kinetics.size).toBe(0);
   expect(range.combat.projectiles.projectiles).toEqual([]);
+});
+
+test('a steel pear that comes down on its own tank goes off there', () => {
+  const range = firingRange();
+  const [position, velocity, ammo] = [spot(0, 40, 0), spot(0, -20, 0), roundSpec('pear')];
+  range.combat.projectiles.spawnProjectile({ position, velocity, owner: 'p', damage: 50, radius: 9, ammo });
+  range.step(3);
+  expect(range.blasts[0]?.at.y).toBeGreaterThan(6);
 });
 
 test('a plane takes a near burst of a large round and the whole damage of what touches it', () => {

@@ -223,6 +223,30 @@ describe('getting out', () => {
     expect(physics.setCrawl(true)).toBe(true);
   });
 
+  test('low gear keeps the heading that the tank has, not that of the last time', () => {
+    const drive = new TestDrive();
+    drive.physics.setCrawl(true);
+    drive.go(1);
+    drive.physics.setCrawl(false);
+    drive.go(1, { steer: 1 }).go(12);
+    const { heading } = drive;
+    expect(Math.abs(heading)).toBeGreaterThan(30);
+    expect(drive.physics.setCrawl(true)).toBe(true);
+    drive.go(4);
+    expect(drive.heading).toBeCloseTo(heading, 0);
+  });
+
+  test('in the air its wheels hang down', () => {
+    const drive = new TestDrive();
+    const hanging = () =>
+      drive.physics.vehicle!.wheelInfos.map((wheel) => wheel.suspensionRestLength - wheel.suspensionLength);
+    drive.go(1);
+    expect(Math.min(...hanging())).toBeGreaterThan(0.05);
+    drive.tank.velocity.y = 12;
+    drive.go(0.8);
+    expect(Math.max(...hanging())).toBeCloseTo(0);
+  });
+
   test('low gear also backs out', () => {
     const drive = new TestDrive();
     // Whoever lets go of what he doesn't hold loses nothing.

@@ -83,8 +83,10 @@ describe('the step', () => {
   test('what a force holds up stays up while a steel round flies', () => {
     const physics = flatGround();
     physics.kinetics.add(dropBox(physics, [20, 80, 0]));
+    const rocket = dropBox(physics, [40, 48, 0]);
     const airship = dropBox(physics, [0, 48, 0], 3);
     for (let step = 0; step < 120; step++) {
+      if (step < 60) rocket.force.y += rocket.mass * 20;
       airship.force.y += airship.mass * 9.81;
       physics.step(STEP);
     }
@@ -217,6 +219,12 @@ describe('queries', () => {
     const hit = new RaycastResult();
     physics.world.raycastClosest(new Vec3(0, 1, 0), new Vec3(50, 1, 0), {}, hit);
     expect([hit.body === near, hit.distance]).toEqual([true, expect.closeTo(9.85)]);
+    // After that one meets nothing in the open sky.
+    const [up, higher] = [new Vec3(0, 50, 0), new Vec3(0, 90, 0)];
+    expect([physics.world.raycastAny(up, higher), physics.world.raycastClosest(up, higher, {}, hit)]).toEqual([
+      false,
+      false,
+    ]);
   });
 
   test('the camera stops short of a wall and never ends up inside one', () => {

@@ -43,6 +43,13 @@ test('stones lie in the cold and the dry, tufts grow elsewhere, the same for eve
   expect(meadow?.pieces.map((piece) => piece.color.getHex(LinearSRGBColorSpace))).toEqual([
     0x677e49, 0x718a51, 0x9b986e, 0x677e49,
   ]);
+  // Each is seen in its own colour, wherever the tank goes.
+  const card = new GraphicsCard(1);
+  for (const place of [new Vector3(), new Vector3(-200, 0, -300), new Vector3(200, 0, -300)]) {
+    details.update(place, 0);
+    card.draw(details.mesh);
+  }
+  expect([...card.outdated]).toEqual([]);
   expect(scatter('classic', (x) => x > 0).records.every((patch) => patch.x > 0)).toBe(true);
 });
 

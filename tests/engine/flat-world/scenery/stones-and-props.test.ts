@@ -45,6 +45,9 @@ test('a boulder rests on whatever ground lies under it, and rolls when it is hit
   step(1);
   rock.update();
   expect(rock.pos.x).toBeGreaterThan(21);
+  const { x } = rock.body.velocity;
+  rock.blast(rock.pos.clone().add(at(4, 0, 0)), 9, 60);
+  expect(rock.body.velocity.x).toBeLessThan(x - 0.05);
 });
 
 test.each([

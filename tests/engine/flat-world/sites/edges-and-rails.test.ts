@@ -126,6 +126,11 @@ test.each(['classic', 'wide'] as const)('the %s map has rails that a train can r
     const parapets = new Raycaster(new Vector3(-60, y + 1, z), new Vector3(-1, 0, 0)).intersectObjects(rails);
     const drop = y - terrain.buildHeight(-92, z);
     if (drop > 5 || drop < 1) expect(parapets.length > 0, `at ${z}`).toBe(drop > 5);
+    // Nor does a tank drive through them.
+    const [edge, open] = [new Vec3(-92, y + 1.5, z + 1), new Vec3(-84, y + 1.5, z + 1)];
+    let walls = 0;
+    physics.world.raycastAll(edge, open, {}, ({ body }) => void (body !== physics.ground && walls++));
+    if (drop > 5) expect(walls, `at ${z}`).toBeGreaterThan(0);
   }
   if (id === 'wide') return;
   // At either end the train leaves through something dark.

@@ -43,9 +43,10 @@ test('a ship floats once the player is near, and goes down with four compartment
 });
 
 test('the cabin shuttles between its stations until the cable is cut', () => {
-  const { context, step, messages, entities } = structureYard();
+  const { context, scene, step, messages, entities } = structureYard();
   const cableway = new Cableway(context, { x: -60, y: 0, z: 0 }, { x: 60, y: 20, z: 0 });
-  const { lower, upper, path } = cableway;
+  const { lower, upper, path, line } = cableway;
+  expect([scene.children.includes(line), line.visible]).toEqual([true, true]);
   // The cable hangs.
   expect(path.getPoint(0.5).y).toBeLessThan((lower.y + upper.y) / 2 - 0.5);
   entities.push({ ...cableway, alive: true, update: (dt: number) => cableway.update(dt) } as never);
@@ -65,7 +66,7 @@ test('the cabin shuttles between its stations until the cable is cut', () => {
   station.release(station.poles[1]!);
   step(4);
   expect([cableway.snapshot().broken, position.y < 3, messages]).toEqual([true, true, ['ФУНИКУЛЁР: КАБИНА СВОБОДНА']]);
-  expect(cableway.line.visible).toBe(false);
+  expect(line.visible).toBe(false);
 });
 
 test("the silo's leaves fly outwards and up, and the missile holds what is mounted on it", () => {

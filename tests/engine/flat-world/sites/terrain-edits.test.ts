@@ -55,6 +55,9 @@ test('a road is found round reserved ground, reserved and painted, and survives 
   expect(places.isFreeSpot(middle.x, middle.z, 1)).toBe(false);
   ground.refresh(0, ground.segments, 0, ground.depthSegments);
   expect(ground.groundFaceAt(middle.x, middle.z).kind).toBe('road');
+  // A crater leaves none of it.
+  ground.deformCrater(middle.x, middle.z, 9, 3);
+  expect(ground.groundFaceAt(middle.x, middle.z).kind).not.toBe('road');
 });
 
 test('a road without a way to its end stops at an older road, or is noted as missing', () => {

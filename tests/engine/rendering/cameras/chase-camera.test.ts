@@ -90,6 +90,9 @@ test('the camera rides behind the turret, climbs with its gun, and is thrown abo
   expect(heights[1]! - heights[0]!).toBeGreaterThan(2);
   const thrown = watch(free, 0, 90, undefined, (place) => void place.setX(place.x + 0.5));
   expect(thrown.places.at(-1)!.x).toBeCloseTo(0.5, 1);
+  // Never under the ground.
+  const stamped = watch(free, 0, 90, undefined, (place) => void place.setY(place.y - 30));
+  expect(Math.min(...stamped.places.map(({ y }) => y))).toBeGreaterThan(0.3);
 });
 
 test('with a raised gun the picture is not thrown about by a wall that passes behind the tank', () => {

@@ -72,9 +72,12 @@ test('a mark seals the seconds round it, and the tank of the player goes before 
   const isFlashing = [0, 1].map((moment) => {
     recorder.seek(moment);
     recorder.pose(0, camera);
-    return recorder.deathFX?.flash.visible;
+    return [recorder.deathFX?.flash.visible, recorder.deathFX?.ring.visible];
   });
-  expect(isFlashing).toEqual([false, true]);
+  expect(isFlashing).toEqual([
+    [false, false],
+    [true, true],
+  ]);
   // Its ring runs out over the ground.
   expect(Math.abs(recorder.deathFX!.ring.getWorldDirection(new Vector3()).y)).toBeCloseTo(1);
   recorder.stop();
@@ -127,6 +130,16 @@ test('the camera circles from where the ground hides least', () => {
   expect(Math.abs(new Vector3(0, 3, 18).project(camera).x)).toBeLessThan(1);
   const seen = new Vector3(0, 3, 0).project(camera);
   expect([seen.x, seen.y]).toEqual([expect.closeTo(0), expect.closeTo(0)]);
+
+  recorder.stop();
+  recorder.start(makeScene);
+  // Over a wall that stands near the event all round, it climbs until it sees it.
+  const wall = (x: number, z: number) => (Math.abs(Math.hypot(x, z) - 19) < 4 ? 30 : 0);
+  recorder.pose(0, camera, wall);
+  for (let share = 0; share < 1; share += 0.02) {
+    const { x, y, z } = camera.position.clone().lerp(new Vector3(0, 3, 0), share);
+    expect(y).toBeGreaterThan(wall(x, z));
+  }
 
   recorder.stop();
   recorder.start(makeScene);

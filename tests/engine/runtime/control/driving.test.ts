@@ -20,9 +20,9 @@ import { play } from './player';
 const player = play();
 beforeEach(player.startAfresh);
 
-test('sea and leaves move by the second', () => {
+test('sea, leaves and grass move by the second', () => {
   const { game, frames } = player;
-  const clocks = [vi.spyOn(game.water, 'update'), vi.spyOn(game.foliage, 'update')];
+  const clocks = [vi.spyOn(game.water, 'update'), vi.spyOn(game.foliage, 'update'), vi.spyOn(game.meadow, 'sway')];
   frames(61);
   for (const { mock } of clocks) expect(mock.lastCall![0] - mock.calls[0]![0]).toBeCloseTo(1);
   expect(player.host.page.texts.get('fps')).toMatch(/^60 FPS/);
@@ -211,13 +211,14 @@ test('fire and deep water wear a tank down while it stays in them, and the pictu
     return hp - tank.hp;
   };
   const fire = { p: new Vector3(x + 5, y, z), t: 2, s: 2, hazard: true };
-  registry.hazards.push(fire);
+  registry.hazards.push({ p: new Vector3(x + 60, y, z), t: 2, s: 1, hazard: false }, fire);
   const smoke = vi.spyOn(game.effects, 'smokePuff');
   const flames = vi.spyOn(game.effects, 'firePuff');
   expect(lossIn(1)).toBeGreaterThan(3);
   expect(smoke).toHaveBeenCalledWith(fire.p, fire.s);
   expect(flames).toHaveBeenCalledWith(fire.p, 0.6 * fire.s);
-  expect(stage.fireLight.intensity).toBeGreaterThan(1);
+  // All fires share one lamp, which stands at the nearest.
+  expect([stage.fireLight.intensity > 1, stage.fireLight.position.distanceTo(fire.p) < 3]).toEqual([true, true]);
   wait(1.5);
   expect([lossIn(2), stage.fireLight.intensity < 0.1]).toEqual([0, true]);
 
@@ -342,7 +343,9 @@ test('whatever travels is drawn on its way between two steps', () => {
   const places = () =>
     registry.entities.flatMap(({ kind, g, ...thing }) => {
       const node = g ?? (thing as Partial<EnemyTankEntity>).t?.g;
-      return node && /^(bomber|enemy|traffic|train)$/.test(kind) ? { kind, node, at: node.position.clone() } : [];
+      return node && /^(bomber|coupler|enemy|traffic|train)$/.test(kind)
+        ? { kind, node, at: node.position.clone() }
+        : [];
     });
   frames(2);
   const before = new Map(places().map(({ node, at }) => [node, at]));
@@ -357,6 +360,12 @@ test('whatever travels is drawn on its way between two steps', () => {
     const shown = drawn.get(node)?.clone().sub(before.get(node)!);
     return shown && way.length() > 0.03 ? { kind, share: shown.dot(way) / way.lengthSq() } : [];
   });
-  expect([...new Set(shares.map(({ kind }) => kind))].sort()).toEqual(['bomber', 'enemy', 'traffic', 'train']);
+  expect([...new Set(shares.map(({ kind }) => kind))].sort()).toEqual([
+    'bomber',
+    'coupler',
+    'enemy',
+    'traffic',
+    'train',
+  ]);
   expect(shares.filter(({ share }) => share < -0.2 || share > 0.8)).toEqual([]);
 });

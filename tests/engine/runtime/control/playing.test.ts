@@ -162,6 +162,8 @@ test('a held key repeats its letter, but neither pauses nor leads through a door
   expect(host.sent.at(-1)?.event).toBe('korvant:loadout');
   press('Equal');
   press('Equal', { repeat: true });
+  // With Ctrl it is the browser's.
+  press('Equal', { ctrlKey: true });
   expect(game.player.power).toBe(0.85);
 });
 

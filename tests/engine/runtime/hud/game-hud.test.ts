@@ -10,6 +10,7 @@ import { paintLand } from '../../../../src/engine/runtime/hud/minimap-terrain';
 import { Scoreboard } from '../../../../src/engine/runtime/state/scoreboard';
 import { ValueNoise } from '../../../../src/math/noise';
 import { fakeHost } from '../../../play/fake-host';
+import { PaintedCanvas } from '../../../play/painted-canvas';
 import { expectPicture } from '../../../play/picture';
 import { drawChannels } from '../../../play/shader-pictures';
 import { levelTerrain } from '../../level-terrain';
@@ -176,4 +177,13 @@ test("the player's arrow follows the hull, the wedge the turret", () => {
   drawMinimapPlayer(context, { pos: new Vector3(), yaw: 0, ty: Math.PI / 2 }, { half: 120 });
   // Down the map is +z, to the right +x.
   expect(turns).toEqual([Math.PI / 2, Math.PI]);
+});
+
+test('the player is seen where he is on the map, and whatever is drawn after him as well', async () => {
+  const canvas = new PaintedCanvas(96, 96);
+  const pen = canvas.getContext() as CanvasRenderingContext2D;
+  drawMinimapPlayer(pen, { pos: new Vector3(-30, 0, 50), yaw: -2.6, ty: 0.9 }, { half: 120, size: 96 });
+  pen.fillStyle = '#ffffff';
+  pen.fillRect(80, 4, 8, 8);
+  await expectPicture('maps/player', await canvas.inLetters(2), 2);
 });

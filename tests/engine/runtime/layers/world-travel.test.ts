@@ -134,6 +134,26 @@ test.each([
   expect([...host.page.classes]).toEqual(classesBefore);
 });
 
+test.each(['enterCellWorld', 'enterUnderworld'] as const)(
+  '%s: a world that opens and then fails gives the player back',
+  async (enter) => {
+    const { player, parts, travel, scene } = setUp();
+    const failing = stubWorld(player, {
+      enter() {
+        player.pos.set(900, 900, 900);
+        throw new Error('No room');
+      },
+    });
+    Object.assign(parts.loaders, { cell: async () => failing, lower: async () => failing });
+    expect(await travel[enter]()).toBe(false);
+    expect([player.pos, player.t.g.position, player.t.g.parent]).toEqual([
+      new Vector3(10, 5, 20),
+      new Vector3(10, 5, 20),
+      scene,
+    ]);
+  },
+);
+
 test('a world has its name on the screen while it loads, and not when it is entered again', async () => {
   const { host, player, layers, parts, travel, engine } = setUp();
   const { classes, texts } = host.page;
@@ -152,6 +172,17 @@ test('a world has its name on the screen while it loads, and not when it is ente
   expect([travel.exitCellWorld(), player.yaw]).toEqual([true, 1]);
   void travel.enterCellWorld();
   expect([layers.active, classes.has('world-loading')]).toEqual(['cell', false]);
+});
+
+test.each([
+  ['lower', undefined, 'МОРЕ БЫЛО КРЫШКОЙ'],
+  ['lower', 'cave-light', 'ПОКА СВЕТИТ'],
+  ['planet', 'cell-orbit', 'КЛЕТКА-ПЛАНЕТА'],
+  ['globe', undefined, 'ПЕРВАЯ КАРТА · ГЛОБУС'],
+] as const)('while the layer "%s" loads in the operation "%s", the screen says %s', (layer, operation, title) => {
+  const { page } = fakeHost();
+  new LoadingScreen(page, operation).show(layer);
+  expect(page.texts.get('world-loading-title')).toBe(title);
 });
 
 test('a globe that does not load pauses the game and fills the error screen', async () => {

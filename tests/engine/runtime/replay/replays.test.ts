@@ -22,6 +22,7 @@ import { Replays } from '../../../../src/engine/runtime/replay/replays';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import { fakeHost } from '../../../play/fake-host';
+import { throwUp } from '../../../play/loose-things';
 import { expectAlike } from '../../../play/picture';
 import { structureYard } from '../../structures/structure-yard';
 import { nextView } from './solid-view';
@@ -131,7 +132,7 @@ function lightOf(scene: Scene) {
   };
 }
 
-test('the house that is struck stands whole in the replay until it is struck, however far from the tank', () => {
+test('the house that is struck stands whole in the replay until it is struck, however far from the tank', async () => {
   const host = fakeHost('https://game.test/?mode=sandbox&world=wide&seed=4');
   const slider = Object.assign(new EventTarget(), { value: '0', ownerDocument: {} });
   host.page.element = (id?: string) => (id === 'replay-seek' ? slider : undefined) as never;
@@ -166,9 +167,12 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   game.frame.cameraOverride = undefined;
   expect(house.parts.size).toBeLessThan(parts.length - 5);
 
+  // Across the map's diagonal stands a mountain.
+  game.terrain.refresh(...game.terrain.reshape(house.pos.z, house.pos.x, 40, () => 150));
   const { near, far, fov } = game.stage.camera;
   expect(game.publicGame.replay()).toBe(true);
   host.frame();
+  expect([Math.abs(house.pos.x - house.pos.z) > 130, camera.position.y - house.pos.y < 60]).toEqual([true, true]);
   const scene = game.replay.playScene as Scene;
   expect(lightOf(scene)).toEqual(lightOf(game.stage.scene));
   scene.updateMatrixWorld(true);
@@ -217,4 +221,10 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   game.publicGame.closeReplay();
   host.frame();
   expect(game.stage.camera).toMatchObject({ near, far, fov });
+
+  // The rocks of both slopes lie loose on this map.
+  const { thrown, strays } = await throwUp(game.registry.entities, (seconds) => {
+    for (let time = 0; time < seconds; time += 0.05) host.frame(50);
+  });
+  expect([thrown.filter((kind) => kind === 'boulder').length > 8, strays]).toEqual([true, []]);
 });

@@ -213,6 +213,10 @@ test('a shot sends out a ring of light, and a house that breaks down raises dust
   expect(rings() - still).toBe(1);
   seconds(1);
   expect(rings() - still).toBe(0);
+  game.arcade.slide!.support.destroy();
+  expect(rings() - still).toBe(1);
+  seconds(2);
+  expect(rings() - still).toBe(0);
 
   const house = game.registry.entities.find(({ kind }) => kind === 'house') as DestructibleStructure;
   const dust = () => puffsIn(scene).filter((puff) => puff.distanceTo(house.pos) < 12).length;

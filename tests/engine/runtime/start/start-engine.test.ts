@@ -2,6 +2,7 @@ import { Matrix4, Quaternion, Texture, Vector2, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { SupplyCrate, supplyTypes } from '../../../../src/engine/combat/enemies/supply-crate';
 import { restBody } from '../../../../src/engine/combat/tank/tank-pose';
+import type { FlatVehicleContext } from '../../../../src/engine/contracts/structure-context';
 import type { CellPlanetContext } from '../../../../src/engine/contracts/world-context';
 import { Tree } from '../../../../src/engine/flat-world/scenery/tree';
 import type { GuardGroup } from '../../../../src/engine/flat-world/sites/world-places';
@@ -216,6 +217,14 @@ describe("the page's own controls", () => {
     });
     // Only whoever stands in a rocket's exhaust is burnt by it.
     expect(burns).toEqual([1, 0]);
+    // Cars know where the sea is.
+    const { canDrive } = contexts.traffic() as FlatVehicleContext;
+    const places = Array.from({ length: 26 ** 2 }, (_, place) => ({
+      x: 16 * (place % 26) - 200,
+      z: 16 * Math.floor(place / 26) - 200,
+    }));
+    const atSea = places.find(({ x, z }) => terrain.surfaceAt(x, z).depth > 3 && terrain.heightWithDeck(z, x) > 2)!;
+    expect([canDrive?.(atSea.x, atSea.z), canDrive?.(atSea.z, atSea.x)]).toEqual([false, true]);
     // Towers see no farther than the next hill, cars burn where they stand, and a rocket steams.
     const hidden = new Vector3(60, -30, 0).add(player.pos);
     const { sight, steam } = contexts.frontier();
@@ -228,6 +237,8 @@ describe("the page's own controls", () => {
     host.frame();
     expect(cloud()).toBeGreaterThan(clear);
     expect(contracts.done).toBeGreaterThan(done);
+    const ticked = contracts.items.filter(({ id }) => host.page.texts.get(`contract-${id}`)?.startsWith('✓'));
+    expect(ticked).toEqual(contracts.items.filter((item) => item.done));
     expect(host.page.texts.get('contract-toggle')).toBe(`СНОС ${contracts.done}/${contracts.total}`);
   });
 

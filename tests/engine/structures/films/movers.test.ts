@@ -272,6 +272,7 @@ const takes: Record<string, () => Scene> = {
     const yard = plot();
     const player = bySite(0, 0, 60);
     const told = { open: 0, drained: 0, enter: 0 };
+    const site = { ...SITE, id: 'underworld', name: '', hint: '', r: 24 };
     const gate = new UnderworldGate(
       {
         ...yard.context,
@@ -282,10 +283,11 @@ const takes: Record<string, () => Scene> = {
         },
         enter: () => void told.enter++,
       },
-      { ...SITE, id: 'underworld', name: '', hint: '', r: 24 },
+      site,
     );
     return {
       ...yard,
+      texts: () => [site.name, site.hint],
       seconds: 16,
       // Its owner steps it whether it lives or not.
       step: inSteps(yard.step, (dt) => gate.update(dt)),
@@ -293,7 +295,8 @@ const takes: Record<string, () => Scene> = {
       figures: { open: () => told.open, drained: () => told.drained, 'goes down': () => told.enter },
       deeds: [
         [1, () => gate.blast(gate.pos, 20, 400)],
-        [12, () => player.copy(bySite(5, -1, 0))],
+        // The funnel is not there yet.
+        [2, () => player.copy(bySite(5, -1, 0))],
       ],
     };
   },
@@ -301,6 +304,12 @@ const takes: Record<string, () => Scene> = {
   'big rocket without its pad'() {
     const yard = bigRocket();
     return { ...yard, seconds: 16, deeds: [[1, () => yard.pad.release(yard.pad.deck)]] };
+  },
+  'big rocket loses its engines'() {
+    const yard = bigRocket();
+    const { rocket } = yard;
+    const lose = () => rocket.engines.slice(0, 5).map((engine) => rocket.release(engine));
+    return { ...yard, seconds: 16, deeds: [[7, lose]] };
   },
   'pocket rocket'() {
     const yard = pocketRocket();

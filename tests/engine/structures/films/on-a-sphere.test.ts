@@ -148,6 +148,12 @@ const takes: Record<string, () => Scene> = {
     world.film(rocket.g.position);
     return { ...world, seconds: 16, movers: { rocket: rocket.g } };
   },
+  'big rocket without its pad'() {
+    const world = planet();
+    const { rocket, pad } = buildSpaceport(world.context, MIDDLE);
+    world.film(rocket.g.position);
+    return { ...world, seconds: 8, movers: { rocket: rocket.g }, deeds: [[1, () => pad.release(pad.deck)]] };
+  },
   'tower beside the pocket rocket'() {
     const world = planet();
     const { rocket, tower } = buildPocketSpaceport(world.context, MIDDLE);

@@ -85,6 +85,18 @@ test('the three tasks are won by knocking out a support, rolling the barrel and 
   expect(recycled).toHaveLength(broken.length);
 });
 
+test.each([
+  { task: 'three crates', stackMoved: 3, shots: 3, isDone: true },
+  { task: 'two crates', stackMoved: 2, shots: 3, isDone: false },
+  { task: 'crates that nobody shot at', stackMoved: 3, shots: 0, isDone: false },
+])('$task end the last task: $isDone', ({ stackMoved, shots, isDone }) => {
+  const yard = { beamY: 4, cargoY: 6, brokenSupports: 0, barrelX: 0, barrelZ: 0, stackMoved };
+  const tasks = new YardTasks(yard);
+  tasks.active = 2;
+  for (let shot = 0; shot < shots; shot++) tasks.shot();
+  expect(tasks.update(1, yard) !== undefined).toBe(isDone);
+});
+
 test('the course leads through all three, each begins afresh, and whoever shoots too often may try again', () => {
   const { yard, tasks, step } = playground();
   const told: string[] = [];

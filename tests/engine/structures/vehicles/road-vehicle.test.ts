@@ -105,7 +105,9 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   const lowest = Math.min(...vehicle.model.wheels.map((wheel) => wheel.getWorldPosition(new Vector3()).y));
   expect(vehicle.pos.y).toBeCloseTo(0, 0);
   expect(vehicle.pos.y + lowest).toBeCloseTo(vehicle.spec.wheelRadius, 0);
-  for (const { position } of vehicle.model.wheels) {
+  for (const { position, quaternion } of vehicle.model.wheels) {
+    const axle = new Vector3(0, 1, 0).applyQuaternion(quaternion);
+    expect(Math.abs(axle.x)).toBeGreaterThan(0.85);
     expect(Math.abs(position.x)).toBeLessThan(vehicle.spec.width);
     expect(Math.abs(position.z)).toBeLessThan(vehicle.spec.length / 2);
   }

@@ -29,9 +29,11 @@ function warningOf({ warning: { mesh }, attackTarget, manager }: PlanetBioActor,
   const vertices = Array.from({ length: places.length / 3 }, (_, at) =>
     new Vector3().fromArray(places, 3 * at).applyMatrix4(mesh.matrixWorld),
   );
+  const { r, b } = mesh.material.color;
   const heights = vertices.map((vertex) => manager.terrain.signedDistance(vertex).toFixed(1));
   return {
     isShown: isShown(mesh, scene),
+    isWarm: r > 2 * b,
     reach: Math.max(...vertices.map((vertex) => vertex.distanceTo(attackTarget!))),
     lift: heights.every((height) => height === heights[0]) ? Number(heights[0]) : heights,
   };
@@ -40,6 +42,9 @@ function warningOf({ warning: { mesh }, attackTarget, manager }: PlanetBioActor,
 describe('a shore', () => {
   test.each([0, 1])('%i wakes, all its viruses settle on their pores, and clearing it pays once', (index) => {
     const { world, hub, drillers, macrophage } = atShore(index);
+    const gapOf = (actor: PlanetBioActor) => actor.state({ support: true }).support!.minGap;
+    world.pass(0.5);
+    expect(Math.min(...drillers.map(gapOf)), 'they come through the air').toBeGreaterThan(3);
     const places = [...drillers, macrophage].map(({ pos }) => ({ pos, before: pos.clone() }));
     let leap = 0;
     for (let step = 0; step < 600; step++) {
@@ -55,7 +60,7 @@ describe('a shore', () => {
     for (const actor of [...drillers, macrophage]) {
       // The north macrophage stands where a steep bank meets the route: there its cloud is a hand's breadth too coarse.
       const tolerance = actor.id === 'macrophage-north' ? 0.3 : 0.03;
-      expect(Math.abs(actor.state({ support: true }).support!.minGap)).toBeLessThan(tolerance);
+      expect(Math.abs(gapOf(actor))).toBeLessThan(tolerance);
       actor.hit(500);
       actor.hit(500);
     }
@@ -100,8 +105,13 @@ describe('a shore', () => {
     // It flashes at an injection.
     world.passUntil(() => hub.hits === 1, 20);
     const glass = hub.visual.bubble.material;
-    const [struck, calm] = [0, 2].map((seconds) => world.pass(seconds) ?? glass.opacity);
-    expect(struck).toBeGreaterThan(calm! + 0.08);
+    const [struck, calm] = [0, 2].map((seconds) => {
+      world.pass(seconds);
+      const { r, g } = glass.color;
+      return { opacity: glass.opacity, isRed: r > 1.5 * g };
+    });
+    expect(struck!.opacity).toBeGreaterThan(calm!.opacity + 0.08);
+    expect([struck!.isRed, calm!.isRed]).toEqual([true, false]);
     world.passUntil(() => hub.dna === 0, 100);
     expect(isHelixShown()).toBe(false);
     expect(hub.hits).toBe(25);
@@ -123,7 +133,12 @@ describe('a shore', () => {
     driller.hit(10, driller.pos);
     world.pass(0.5);
     expect(driller.state()).toMatchObject({ phase: 'warning', warning: true, hp: 72 });
-    expect(warningOf(driller, world.scene)).toEqual({ isShown: true, reach: expect.closeTo(5.1, 0), lift: 0.7 });
+    expect(warningOf(driller, world.scene)).toEqual({
+      isShown: true,
+      isWarm: true,
+      reach: expect.closeTo(5.1, 0),
+      lift: 0.7,
+    });
     world.park(UP);
     world.pass(5);
     expect(driller.state()).toMatchObject({ phase: 'warning', warning: false, culled: true });
@@ -150,7 +165,7 @@ describe('the macrophage', () => {
     world.passUntil(() => macrophage.phase === 'warning', 10);
     world.pass(0);
     expect(macrophage.intent().threatensPlayer).toBe(true);
-    const ring = { isShown: true, reach: expect.closeTo(4.4, 0), lift: 0.1 };
+    const ring = { isShown: true, isWarm: true, reach: expect.closeTo(4.4, 0), lift: 0.1 };
     expect(warningOf(macrophage, world.scene)).toEqual(ring);
     const { facePoint, position } = macrophage.state();
     const away = (place: Triple) => macrophage.attackTarget!.distanceTo(new Vector3(...place));

@@ -429,6 +429,12 @@ describe('props', () => {
     }
     pass(30, () => planet.effects.items.length === 0);
     expect(planet.effects.items).toEqual([]);
+    // Beside the gaps all the others stand as before.
+    expect(
+      standing('')
+        .filter((prop) => !prop.hasVisibleBinding())
+        .map(({ id }) => id),
+    ).toEqual([]);
     expect(census()).toEqual(before);
     expect(freed).toBe(0);
   });
