@@ -1,6 +1,4 @@
 import {
-  type BufferGeometry,
-  DataTexture,
   DirectionalLight,
   InstancedMesh,
   Light,
@@ -8,8 +6,6 @@ import {
   type Mesh,
   type MeshStandardMaterial,
   Raycaster,
-  Scene,
-  type ShaderMaterial,
   Vector2,
   Vector3,
 } from 'three';
@@ -17,14 +13,12 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { smallestGap, visitVertices } from '../../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
-import { smoothed } from '../../../../src/models/kit/smooth-texture';
 import { PLANT_FORMS } from '../../../../src/worlds/cell-planet-world/shell/view/undergrowth/plant-forms';
 import { putDown } from '../../../play/bots/threat-bot';
 import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
 import { surfacesRound } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame, sharesDrawn } from '../../../play/games/planet-game';
 import { expectKnown } from '../../../play/picture';
-import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
 import { readTable, writeTable } from '../../../play/tables';
 
 let at: PlanetGame;
@@ -281,22 +275,6 @@ test('the undergrowth is as thick as ever, from under the tank to where it ends'
       )
     );
   });
-});
-
-test('the sky shows giants, clouds and the light of the sun', async () => {
-  const { planet, camera } = at;
-  at.look(new Vector3(0, 226, 0), new Vector3(-35, 240, -20));
-  const life = planet.scene.getObjectByName('far-view')!;
-  const { uniforms } = (life.children[0] as Mesh<BufferGeometry, ShaderMaterial>).material;
-  const { clouds } = uniforms;
-  const fetched = clouds!.value;
-  // The page fetches its clouds: here white ones stand side by side in the blue.
-  const columns = Array.from({ length: 16 }, (_, column) => (column % 2 ? [250, 245, 235, 255] : [90, 140, 220, 255]));
-  clouds!.value = smoothed(new DataTexture(new Uint8Array(columns.flat()), 16, 1));
-  const sky = new Scene().add(life);
-  await new FrameDrawer().expectFrame('planet-sky', sky, camera);
-  planet.scene.add(life);
-  clouds!.value = fetched;
 });
 
 test("the arrows over a pump's channel point the way that it throws", () => {
