@@ -19,8 +19,8 @@ export interface CompiledShader {
   vertexShader: string;
   fragmentShader: string;
   /** What its own code declares and nobody hands in, and what is declared or handed in for nothing. */
-  missing: string[];
-  unused: string[];
+  readonly missing: string[];
+  readonly unused: string[];
 }
 
 const SOURCES: Readonly<Record<string, keyof typeof ShaderLib>> = {
@@ -67,18 +67,27 @@ export function compileShader(material: Material): CompiledShader {
     defines: {},
   } as unknown as WebGLProgramParametersWithUniforms;
   material.onBeforeCompile(shader, undefined as unknown as WebGLRenderer);
-  const declared = [...`${shader.vertexShader}\n${shader.fragmentShader}`.matchAll(UNIFORM)].flatMap(([, names]) =>
-    names!.split(',').map((name) => name.replace(/\[.*/s, '').trim()),
-  );
-  const missing = declared.filter(
-    (name) => shader.uniforms[name]?.value === undefined && !(BUILT_IN.test(name) || SPARE.test(name)),
-  );
-  const unused = Object.keys(shader.uniforms).filter(
-    (name) => !(declared.includes(name) || SPARE.test(name) || (source && name in made.uniforms)),
-  );
   const { uniforms, vertexShader, fragmentShader } = shader;
-  const idle = [vertexShader, fragmentShader].flatMap(idleNames);
-  return { material, uniforms, vertexShader, fragmentShader, missing, unused: [...unused, ...idle] };
+  const declared = () =>
+    [...`${vertexShader}\n${fragmentShader}`.matchAll(UNIFORM)].flatMap(([, names]) =>
+      names!.split(',').map((name) => name.replace(/\[.*/s, '').trim()),
+    );
+  return {
+    ...{ material, uniforms, vertexShader, fragmentShader },
+    // Dear, and most only ask for the uniforms.
+    get missing() {
+      return declared().filter(
+        (name) => uniforms[name]?.value === undefined && !(BUILT_IN.test(name) || SPARE.test(name)),
+      );
+    },
+    get unused() {
+      const names = declared();
+      const unused = Object.keys(uniforms).filter(
+        (name) => !(names.includes(name) || SPARE.test(name) || (source && name in made.uniforms)),
+      );
+      return [...unused, ...[vertexShader, fragmentShader].flatMap(idleNames)];
+    },
+  };
 }
 
 /** The same for all materials under a node. */

@@ -425,6 +425,10 @@ describe('the frontier, played from its operation', () => {
     const isDnaShown = () => site.group.children.some((part) => part.type === 'Group' && isShown(part, planet.scene));
     expect(isDnaShown()).toBe(true);
     expect(world.interact('activity').message).toBe('СНАЧАЛА ОСВОБОДИ УЧАСТОК.');
+    const { sp } = at.game.player;
+    at.game.player.sp = 5;
+    expect(world.interact('repair').message, 'in passing').toBe('ОСТАНОВИСЬ У РЕЦЕПТОРА.');
+    at.game.player.sp = sp;
     expect(world.interact('repair').message).toContain('ДНК +4%');
     expect(world.interact('repair').message).toBe('ДЛЯ РЕМОНТА НУЖНО 2 ATP.');
     expect(site.dna).toBe(100);
