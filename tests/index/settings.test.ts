@@ -53,8 +53,21 @@ test('a press beside a dialog closes it, and a double press on its cross reaches
   page.press('settings-open');
   page.press('#settings-dialog h2');
   expect(isOpen()).toBe(true);
-  page.press('settings-dialog');
-  expect(isOpen()).toBe(false);
+  // The pointer is at 400, 200: on the sheet's own margin, and then on each side of it.
+  const closes = [
+    [250, 100],
+    [450, 100],
+    [50, 100],
+    [250, 250],
+    [250, -50],
+  ].map(([left, top]) => {
+    const sheet = { left, top, right: left! + 300, bottom: top! + 200 };
+    page.element('settings-dialog').getBoundingClientRect = () => sheet;
+    if (!isOpen()) page.press('settings-open');
+    page.press('settings-dialog');
+    return !isOpen();
+  });
+  expect(closes).toEqual([false, true, true, true, true]);
   page.press('settings-open');
   page.press('#settings-dialog .close');
   page.element('[data-world="wide"]').click({ detail: 2 });
