@@ -4,6 +4,7 @@ import { ammoCycle } from '../../../src/catalogues/ammunition';
 import { Bomber } from '../../../src/engine/combat/enemies/bomber';
 import type { ShotRecord } from '../../../src/engine/combat/rounds/shot-record';
 import type { EnemyTankEntity } from '../../../src/engine/contracts/battle-context';
+import type { ViewState } from '../../../src/engine/contracts/control-state';
 import type { ShotEffects, WorldEffects } from '../../../src/engine/contracts/effects';
 import type { Sounds } from '../../../src/engine/contracts/sounds';
 import { NatureProp } from '../../../src/engine/flat-world/scenery/nature-prop';
@@ -18,15 +19,19 @@ import { firingRange, makeTank } from './firing-range';
 
 const spot = (x: number, y: number, z: number): Vector3 => new Vector3(x, y, z);
 
+/** Of degrees in a radian. */
+const TENS = 18 / Math.PI;
+
 /** Whatever comes of a battle then hangs on nobody's draws. */
 const random = { ...NO_LUCK, int: (_from, to) => to, next: () => 0.3 } as GameRandom;
 
-/** Writes down all that a battle shows, sounds and tells. */
-function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, middle: Vector3): Diary {
+/** Writes down all that a battle shows, sounds and tells, and in `struck` where something is hit. */
+function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, middle: Vector3, struck: Vector3[]): Diary {
   const diary = new Diary();
   diary.middle = middle;
   const { explode } = battle;
   battle.explode = (at, radius, damage, ...rest) => {
+    struck.push(new Vector3().copy(at));
     diary.note(`burst of ${radius} m`, at, 1, { 'damage, tens': damage / 10 });
     return explode(at, radius, damage, ...rest);
   };
@@ -35,9 +40,13 @@ function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, midd
       diary.note('particles', { x, y, z }, 1, { 'm/s up': up, 'red, tenths': 10 * red, 'dm wide': 10 * size }),
     smokePuff: (at, size) => diary.note('smoke', at, 1, { 'dm wide': 10 * size }),
     firePuff: (at, size) => diary.note('flames', at, 1, { 'dm wide': 10 * size }),
-    sparkBurst: (at, isBig) => diary.note(isBig ? 'bright sparks' : 'sparks', at),
+    sparkBurst(at, isBig) {
+      struck.push(new Vector3().copy(at));
+      diary.note(isBig ? 'bright sparks' : 'sparks', at);
+    },
     addShake: (amount) => diary.note('shakes, tenths', undefined, 10 * amount),
-    stampTrack: (x, z) => diary.note('prints', { x, y: middle.y, z }),
+    stampTrack: (x, z, yaw, isDeep) =>
+      diary.note(isDeep ? 'deep prints' : 'prints', { x, y: middle.y, z }, 1, { 'tens of ° to the left': yaw * TENS }),
   });
   Object.assign<Sounds, Partial<Sounds>>(battle.sound, {
     att: (away) => 1 / (1 + away / 50),
@@ -63,21 +72,25 @@ function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, midd
 /** Between where a round flies and where the nose of its model points, in tens of degrees. */
 function askew({ m, v }: ShotRecord): number {
   const nose = m.userData.shape ? spot(0, 0, 1) : spot(0, 1, 0);
-  return (18 * nose.applyQuaternion(m.quaternion).angleTo(v)) / Math.PI;
+  return TENS * nose.applyQuaternion(m.quaternion).angleTo(v);
 }
 
 /** What such a battle is for the film: its tanks lose hull and modules, its player reads what he has hit. */
 function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: Vector3, foe?: EnemyTankEntity): Scene {
   const { battle, combat, page, player, registry, flags, view } = range;
+  const struck: Vector3[] = [];
   const hullOf = { player: player.hp, foe: foe?.hp ?? 0 };
   const modulesLost = ({ combat: state }: Pick<EnemyTankEntity, 'combat'>): number =>
     Object.values(state?.modules ?? {}).reduce((sum, health) => sum + (100 - health) / 10, 0);
   flags.started = true;
+  const lookedAt = (read: (impact: NonNullable<ViewState['impactFollow']>) => number) => () =>
+    view.impactFollow ? read(view.impactFollow) : 0;
+  const awayFrom = (place: Vector3) => (at: Vector3) => place.distanceTo(at);
   const told = (figure: RegExp) => () => Number(figure.exec(page.texts.get('hit-report-detail') ?? '')?.[1] ?? 0) / 10;
   return {
     seconds,
     step: range.step,
-    diary: keepDiary(range, middle),
+    diary: keepDiary(range, middle, struck),
     debris: combat.debrisPool.items,
     scene: battle.scene,
     physics: range.physics,
@@ -100,6 +113,9 @@ function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: 
       'he is told: shell, cm': told(/СНАРЯД (\d+)/),
       'he is told: hull lost, tens': told(/−(\d+)/),
       'the camera stays at an impact': () => (view.impactFollow ? 9 : 0),
+      'the camera looks beside it, dm': lookedAt(({ position }) => 10 * Math.min(...struck.map(awayFrom(position)))),
+      'the camera looks down, tenths': lookedAt(({ direction }) => (-10 * direction.y) / direction.length()),
+      'the camera expects a burst, m': lookedAt(({ R }) => R),
       fires: () => registry.hazards.length,
       'rounds in the air': () => combat.projectiles.projectiles.length,
       'fly askew, tens of degrees': () => Math.max(0, ...combat.projectiles.projectiles.map(askew)),
@@ -116,7 +132,15 @@ test.each(ammoCycle)('a round of %s, for a tank before a house', async (ammo) =>
   await expectFilm(`../battles/${ammo}`, {
     ...film,
     figures: { ...film.figures, 'parts of the house lost': () => house.sequence - house.parts.size },
-    deeds: [[0.1, () => range.fire(ammo, spot(0, 6.2, 58))]],
+    deeds: [
+      [
+        0.1,
+        () => {
+          range.view.following = true;
+          range.view.followedShell = range.fire(ammo, spot(0, 6.2, 58));
+        },
+      ],
+    ],
   });
 });
 
@@ -166,6 +190,8 @@ test('an enemy comes on, fires, is shot up and ends', async () => {
   range.player.hp = range.player.hpMax = 1000;
   const foe = range.spawn(30, 150, 1, 'tiger');
   Object.assign(foe, { yaw: Math.PI, keep: 60 });
+  // The lower half of its way is a wet shore.
+  range.terrain.terrainHeight = (_x, z) => (z < 105 ? 1 : 5);
   const hurt = (amount: number) => () => foe.damage(amount, { source: 'impact' });
   await expectFilm('../battles/enemy', {
     ...filmOf(range, 16, foe.pos, foe),

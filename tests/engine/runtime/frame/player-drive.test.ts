@@ -90,6 +90,7 @@ test('the tank drives off, leaves prints, and aims steadily again when it stands
   expect(player.sp).toBeGreaterThan(8);
   expect(player.pos.z).toBeGreaterThan(10);
   expect(player.t.g.position).toEqual(player.pos);
+  expect(player.t.wheels[0]!.rotation.x, 'its wheels roll ahead').toBeGreaterThan(5);
   expect(player.settle).toBe(0);
   expect(prints.length).toBeGreaterThan(10);
   expect(Math.max(...prints)).toBeLessThan(-2);
