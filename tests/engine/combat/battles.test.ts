@@ -185,6 +185,15 @@ test('shells, a beam, a blast and a fire wear the player down, and the crew mend
   });
 });
 
+test('the player’s own tank goes up, its turret flies off, and the hull burns on', async () => {
+  const range = firingRange({ random });
+  const { player } = range;
+  await expectFilm('../battles/player-ends', {
+    ...filmOf(range, 4.8, player.pos),
+    deeds: [[0.5, () => player.damage(2 * player.hp, 'ВЗРЫВ')]],
+  });
+});
+
 test('an enemy comes on, fires, is shot up and ends', async () => {
   const range = enemyYard({ random });
   range.player.hp = range.player.hpMax = 1000;

@@ -117,6 +117,7 @@ test('a bubble stands over its tank, makes way for panels and hides behind hills
   tank.see = true;
   show(0.6);
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(true);
+  expect(BanterLines.meet).toContain(page.texts.get('enemy-comic-bubble-0'));
   expect(page.classes.has('enemy-comic-bubble-0 enemy-comic-bubble')).toBe(true);
   expect(page.styles.get('enemy-comic-bubble-0 opacity')).toBe('1.00');
   expect(page.styles.get('enemy-comic-bubble-0 transform')).toContain('translate(400.0px, 300.0px)');
