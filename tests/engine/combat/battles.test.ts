@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { type Object3D, Quaternion, Vector3 } from 'three';
 import { test } from 'vitest';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
 import { Bomber } from '../../../src/engine/combat/enemies/bomber';
@@ -36,8 +36,13 @@ function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, midd
     return explode(at, radius, damage, ...rest);
   };
   Object.assign<WorldEffects, Partial<WorldEffects>>(battle.effects, {
-    spawnParticle: (x, y, z, _vx, up, _vz, red, _green, _blue, _opacity, size) =>
-      diary.note('particles', { x, y, z }, 1, { 'm/s up': up, 'red, tenths': 10 * red, 'dm wide': 10 * size }),
+    spawnParticle: (x, y, z, vx, up, vz, red, _green, _blue, _opacity, size, _life, { add = true } = {}) =>
+      diary.note(add ? 'glowing particles' : 'particles', { x, y, z }, 1, {
+        'm/s along': Math.hypot(vx, vz),
+        'm/s up': up,
+        'red, tenths': 10 * red,
+        'dm wide': 10 * size,
+      }),
     smokePuff: (at, size) => diary.note('smoke', at, 1, { 'dm wide': 10 * size }),
     firePuff: (at, size) => diary.note('flames', at, 1, { 'dm wide': 10 * size }),
     sparkBurst(at, isBig) {
@@ -202,10 +207,22 @@ test('an enemy comes on, fires, is shot up and ends', async () => {
   // The lower half of its way is a wet shore.
   range.terrain.terrainHeight = (_x, z) => (z < 105 ? 1 : 5);
   const hurt = (amount: number) => () => foe.damage(amount, { source: 'impact' });
+  const { lineOfSight } = foe.world;
+  foe.world.lineOfSight = () => false;
+  const film = filmOf(range, 16, foe.pos, foe);
+  const { wheels, g } = foe.t;
+  const bounce = (wheel: Object3D): number => Math.abs(wheel.position.y - (wheel.userData.restY ?? 0.8));
   await expectFilm('../battles/enemy', {
-    ...filmOf(range, 16, foe.pos, foe),
+    ...film,
+    figures: {
+      ...film.figures,
+      'its wheels bounce, cm': () => (foe.alive ? 100 * Math.max(...wheels.map(bounce)) : 0),
+      'it stands in the way askew, tens of °': () =>
+        TENS * g.quaternion.angleTo(new Quaternion().copy(foe.body.quaternion)),
+    },
     movers: { foe: foe.t.g, turret: foe.t.turret },
     deeds: [
+      [2, () => Object.assign(foe.world, { lineOfSight })],
       [10, hurt(0.7 * foe.hp)],
       [12, hurt(0.2 * foe.hp)],
       [14, hurt(foe.hp)],

@@ -257,7 +257,7 @@ test('a guard keeps to its site and sleeps while the player is far from it', () 
   expect(asleep.pos.toArray()).toEqual([-150, 5, 200]);
   // Nobody lures it far off, and it leaves alone whom it has no quarrel with.
   tank.destroy();
-  yard.physics.tank!.position.set(0, 7, -35);
+  yard.physics.tank!.position.set(-90, 7, -10);
   const lured = yard.spawn(0, 200, 0, 'leopard');
   lured.guard = { id: 'dam', position: new Vector3(0, 5, 220) };
   Object.assign(lured, { keep: 30, yaw: Math.PI });
