@@ -399,11 +399,14 @@ test('whoever has strayed beyond the reach of any gun comes back, though he has 
   const strays = [-200, 200].flatMap((x) => [-200, 200].map((z) => yard.spawn(x, z, 0, 'tiger')));
   for (const { world } of strays) world.lineOfSight = () => false;
   const nearest = strays.map(() => Infinity);
+  const ways = new Set<number>();
   for (let second = 0; second < 40; second++) {
     yard.step(1);
+    ways.add(strays[0]!.wp.x);
     for (const [index, { pos }] of strays.entries()) nearest[index] = Math.min(nearest[index]!, distance(pos));
   }
   expect(Math.max(...nearest)).toBeLessThan(150);
+  expect(ways.size, 'it makes up its mind').toBeLessThan(9);
 });
 
 test.each([
