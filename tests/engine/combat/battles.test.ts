@@ -122,6 +122,10 @@ function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: 
       'the camera looks down, tenths': lookedAt(({ direction }) => (-10 * direction.y) / direction.length()),
       'the camera expects a burst, m': lookedAt(({ R }) => R),
       fires: () => registry.hazards.length,
+      'fires: s left': () => Math.max(0, ...registry.hazards.map(({ t }) => t)),
+      'fires: m wide': () => Math.max(0, ...registry.hazards.map(({ s }) => s)),
+      'the highest piece, m up': () =>
+        Math.max(0, ...combat.debrisPool.items.map(({ m }) => m.getWorldPosition(new Vector3()).y - middle.y)),
       'rounds in the air': () => combat.projectiles.projectiles.length,
       'fly askew, tens of degrees': () => Math.max(0, ...combat.projectiles.projectiles.map(askew)),
       'screen turns red, tenths': () => 10 * battle.score.damageFlash,
