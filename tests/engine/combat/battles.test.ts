@@ -29,7 +29,11 @@ const random = { ...NO_LUCK, int: (_from, to) => to, next: () => 0.3 } as GameRa
 function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, middle: Vector3, struck: Vector3[]): Diary {
   const diary = new Diary();
   diary.middle = middle;
-  const { explode } = battle;
+  const { explode, detach } = battle;
+  battle.detach = (piece, velocity, spin) => {
+    diary.noteRelease(piece, velocity, spin);
+    return detach(piece, velocity, spin);
+  };
   battle.explode = (at, radius, damage, ...rest) => {
     struck.push(new Vector3().copy(at));
     diary.note(`burst of ${radius} m`, at, 1, { 'damage, tens': damage / 10 });
@@ -124,8 +128,6 @@ function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: 
       fires: () => registry.hazards.length,
       'fires: s left': () => Math.max(0, ...registry.hazards.map(({ t }) => t)),
       'fires: m wide': () => Math.max(0, ...registry.hazards.map(({ s }) => s)),
-      'the highest piece, m up': () =>
-        Math.max(0, ...combat.debrisPool.items.map(({ m }) => m.getWorldPosition(new Vector3()).y - middle.y)),
       'rounds in the air': () => combat.projectiles.projectiles.length,
       'fly askew, tens of degrees': () => Math.max(0, ...combat.projectiles.projectiles.map(askew)),
       'screen turns red, tenths': () => 10 * battle.score.damageFlash,
@@ -228,8 +230,8 @@ test('an enemy comes on, fires, is shot up and ends', async () => {
     deeds: [
       [2, () => Object.assign(foe.world, { lineOfSight })],
       [10, hurt(0.7 * foe.hp)],
-      [12, hurt(0.2 * foe.hp)],
-      [14, hurt(foe.hp)],
+      [11, hurt(0.2 * foe.hp)],
+      [12, hurt(foe.hp)],
     ],
   });
 });
