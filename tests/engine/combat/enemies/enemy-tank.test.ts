@@ -229,6 +229,7 @@ test('hits keep it from firing and spoil its aim; the last one pays, more so fro
   expect(yard.battle.score.stats.kills).toBe(1);
   expect(yard.blasts[0]).toMatchObject({ R: 20 });
   const pieces = yard.combat.debrisPool.items.map(({ m }) => m.position.distanceTo(tank.pos));
+  expect(tank.t.fragmentMeshes(tank.t.turret), 'the whole turret flies off').toHaveLength(0);
   expect([pieces.length > 10, Math.max(...pieces) < 10]).toEqual([true, true]);
   expect(yard.registry.hazards).toHaveLength(1);
   yard.step(0.1);
