@@ -136,12 +136,13 @@ test.each([
   expect(crate.g.parent).toBeNull();
 });
 
-test('a crate follows the ground that shells dig away, and can still be reached', () => {
+test('a crate turns round, follows the ground that shells dig away, and can still be reached', () => {
   const { battle, kit, player, terrain, step } = airfield();
   const crate = new SupplyCrate({ battle, ...kit }, 12, 0, 'REPAIR');
+  const { y } = crate.g.rotation;
   terrain.heights.fill(-1);
   step(0.1);
-  expect(crate.g.position.y).toBeCloseTo(-0.5);
+  expect([crate.g.position.y, crate.g.rotation.y > y]).toEqual([expect.closeTo(-0.5), true]);
   player.pos.set(12, -1, 0);
   expect(crate.update(0.1)).toBe(false);
 });

@@ -118,6 +118,9 @@ test('the ring tells distance and spread; without an impact there is neither', (
     return ringColour().clone();
   });
   expect([unsteady!.r > unsteady!.g, steady!.g > steady!.r]).toEqual([true, true]);
+  // Neither grass nor water covers it.
+  for (const { renderOrder, material } of marks.aimRing.children as Mesh<BufferGeometry, MeshBasicMaterial>[])
+    expect([renderOrder > 0, material.depthTest]).toEqual([true, false]);
   const { x, y, z } = new Box3().setFromObject(marks.aimRing).getSize(new Vector3());
   expect([x > 2, y < 0.1, z > 2]).toEqual([true, true, true]);
   const shaken = sightedTank('ap', elevation, { spread: 0.03 });
@@ -151,7 +154,11 @@ test('the ring tells distance and spread; without an impact there is neither', (
   // What the laser is on, 20 m to the right.
   Object.assign(laser, { state: () => ({ target: { position: [-20, 5, 100] } }) });
   crosshair.updateCrosshair();
-  expect(Math.abs(Number(page.styles.get('cross transform')!.match(/-?[\d.]+/)![0]))).toBeGreaterThan(3);
+  expect(Math.abs(crossPlace()[0]!)).toBeGreaterThan(3);
+  // One behind the camera is on no screen.
+  Object.assign(laser, { state: () => ({ target: { position: [-20, 5, -200] } }) });
+  crosshair.updateCrosshair();
+  expect(crossPlace()[0]).toBeCloseTo(0);
   aim.updateAimPreview();
   expect([marks.aimArc.visible, marks.aimRing.visible, aim.prediction]).toEqual([false, false, undefined]);
   laser.phase = 'idle';

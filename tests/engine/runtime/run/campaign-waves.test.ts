@@ -11,7 +11,8 @@ function campaign() {
   const enemies: EnemyTankEntity[] = [];
   const counts = { heavy: 0, bombers: 0, crates: 0, wins: 0 };
   const run = { started: true, ended: false, dying: false, finishRun: () => counts.wins++ };
-  const arcade = { pending: false, wave() {} };
+  const begun: number[] = [];
+  const arcade = { pending: false, wave: (wave: number) => void begun.push(wave) };
   const player = { pos: new Vector3(300, 0, -150), alive: true, hp: 50, hpMax: 100 } as PlayerRecord;
   const score = new Scoreboard();
   const waves = new CampaignWaves({
@@ -39,6 +40,7 @@ function campaign() {
     counts,
     run,
     arcade,
+    begun,
     player,
     score,
     play(seconds: number) {
@@ -51,7 +53,7 @@ function campaign() {
 }
 
 test('eight waves, each a little larger, until the run is won', () => {
-  const { waves, enemies, counts, score, player, play, clear } = campaign();
+  const { waves, enemies, begun, counts, score, player, play, clear } = campaign();
   const sizes: number[] = [];
   play(3.9);
   expect(waves.wave).toBe(0);
@@ -67,6 +69,7 @@ test('eight waves, each a little larger, until the run is won', () => {
     play(1 / 60);
   }
   expect(sizes).toEqual([2, 3, 4, 5, 6, 7, 8, 9]);
+  expect(begun, 'the set pieces know').toEqual([1, 2, 3, 4, 5, 6, 7, 8]);
   expect(counts.heavy).toBeGreaterThan(3);
   expect(counts.heavy).toBeLessThan(20);
   expect(counts).toMatchObject({ wins: 1, crates: 7 });
