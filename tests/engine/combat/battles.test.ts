@@ -10,6 +10,7 @@ import type { Sounds } from '../../../src/engine/contracts/sounds';
 import { NatureProp } from '../../../src/engine/flat-world/scenery/nature-prop';
 import { buildHouse } from '../../../src/engine/structures/buildings/house-builder';
 import type { GameRandom } from '../../../src/math/random-streams';
+import type { Point3 } from '../../../src/math/vectors';
 import type { FleetForms } from '../../../src/models/fleet/fleet-forms';
 import { createMeshKit } from '../../../src/models/kit/mesh-kit';
 import { Diary, expectFilm, type Scene } from '../structures/film';
@@ -26,9 +27,22 @@ const TENS = 18 / Math.PI;
 const random = { ...NO_LUCK, int: (_from, to) => to, next: () => 0.3 } as GameRandom;
 
 /** Writes down all that a battle shows, sounds and tells, and in `struck` where something is hit. */
-function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, middle: Vector3, struck: Vector3[]): Diary {
+function keepDiary(
+  { battle, combat, shotEffects }: ReturnType<typeof firingRange>,
+  middle: Vector3,
+  struck: Vector3[],
+): Diary {
   const diary = new Diary();
   diary.middle = middle;
+  const behindRound = (place: Point3): number => {
+    const [round] = combat.projectiles.projectiles;
+    return round
+      ? round.p
+          .clone()
+          .sub(place as Vector3)
+          .dot(round.v) / round.v.length()
+      : 0;
+  };
   const { explode, detach } = battle;
   battle.detach = (piece, velocity, spin) => {
     diary.noteRelease(piece, velocity, spin);
@@ -40,11 +54,13 @@ function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, midd
     return explode(at, radius, damage, ...rest);
   };
   Object.assign<WorldEffects, Partial<WorldEffects>>(battle.effects, {
-    spawnParticle: (x, y, z, vx, up, vz, red, _green, _blue, _opacity, size, _life, { add = true } = {}) =>
+    spawnParticle: (x, y, z, vx, up, vz, red, green, _blue, _opacity, size, _life, { add = true } = {}) =>
       diary.note(add ? 'glowing particles' : 'particles', { x, y, z }, 1, {
         'm/s along': Math.hypot(vx, vz),
         'm/s up': up,
         'red, tenths': 10 * red,
+        'green, tenths': 10 * green,
+        'm behind a round': behindRound({ x, y, z }),
         'dm wide': 10 * size,
       }),
     smokePuff: (at, size) => diary.note('smoke', at, 1, { 'dm wide': 10 * size }),
