@@ -63,7 +63,8 @@ function keepDiary(
         'm behind a round': behindRound({ x, y, z }),
         'dm wide': 10 * size,
       }),
-    smokePuff: (at, size) => diary.note('smoke', at, 1, { 'dm wide': 10 * size }),
+    smokePuff: (at, size) =>
+      diary.note('smoke', at, 1, { 'dm wide': 10 * size, 'm north': Math.max(0, at.z - middle.z) }),
     firePuff: (at, size) => diary.note('flames', at, 1, { 'dm wide': 10 * size }),
     sparkBurst(at, isBig) {
       struck.push(new Vector3().copy(at));

@@ -54,3 +54,14 @@ test.each([
   report.resolved(snapshot, { penetration: true });
   expect(report.events).toMatchObject([{ detail, damage: 50 - hp }]);
 });
+
+test('a report can be read for a second, and fades', () => {
+  const page = new FakePage();
+  const report = new HitReport(page);
+  report.show('break', 'ПРОБИТИЕ');
+  const seen = [1, 0.3, 0.2].map((seconds) => {
+    report.update(seconds);
+    return Number(page.styles.get('hit-report opacity'));
+  });
+  expect(seen).toEqual([1, expect.closeTo(0.5), 0]);
+});
