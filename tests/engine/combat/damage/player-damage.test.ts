@@ -73,7 +73,7 @@ test('shells from the side reach the hull, throw the track off on that side, and
   };
   player.sp = 5;
   repair(7);
-  expect(combat.trackDamage.isDamaged, 'nobody works on a tank that drives').toBe(true);
+  expect(combat.trackDamage, 'nobody works on a tank that drives').toMatchObject({ isDamaged: true, requested: false });
   player.sp = 0;
   repair(7, 2);
   expect(combat.trackDamage.isDamaged, 'or under water').toBe(true);

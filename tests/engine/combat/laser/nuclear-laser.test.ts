@@ -15,7 +15,7 @@ import { expect, test } from 'vitest';
 import type { LaserWorld } from '../../../../src/engine/combat/laser/laser-trace';
 import { type LaserOptions, type LaserPulse, NuclearLaser } from '../../../../src/engine/combat/laser/nuclear-laser';
 import { createSurfaceLaser } from '../../../../src/engine/combat/laser/surface-laser';
-import { transferLaserState } from '../../../../src/engine/combat/laser/world-laser';
+import { createWorldLaser, transferLaserState } from '../../../../src/engine/combat/laser/world-laser';
 import type { ShotLaunch } from '../../../../src/engine/contracts/sub-world';
 import { isShown } from '../../../play/drawn-things';
 import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
@@ -263,4 +263,23 @@ test('on the flat map it burns through a tank, and the blast spares that one', (
   launch.direction.set(0, -0.1, 1).normalize();
   expect(laser.trace()).toMatchObject({ kind: 'target', hitId: 'g' });
   expect(laser.trace()?.position.y).toBeCloseTo(5, 5);
+});
+
+test('below the ground a pulse counts as a shot, ends the look at the last one, and blows up what it meets', () => {
+  const told: string[] = [];
+  const blasts: [Vector3, number][] = [];
+  const launch = () => ({ origin: new Vector3(0, 5, 0), direction: new Vector3(0, -0.1, 1).normalize() }) as ShotLaunch;
+  const laser = createWorldLaser({
+    scene: new Scene(),
+    player: { alive: true },
+    ctx: { launch, shot: () => told.push('counted') },
+    height: () => 0,
+    targets: () => [],
+    explode: (point, radius) => blasts.push([point.clone(), radius]),
+    shotCamera: { stop: () => told.push('camera back') },
+  });
+  laser.setHeld(true);
+  for (let step = 0; step < 200; step++) laser.update(STEP);
+  expect(told.sort()).toEqual(['camera back', 'counted']);
+  expect(blasts).toEqual([[expect.objectContaining({ y: expect.closeTo(0), z: expect.closeTo(50) }), 42]]);
 });
