@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { TerrainPhysics } from '../../../src/engine/combat/tank/terrain-physics';
 import { PhysicsWorld } from '../../../src/engine/physics/physics-world';
 import { lcgRandom } from '../../../src/math/random-streams';
-import { dropBox, flatGround, groundOf, run } from './small-worlds';
+import { dropBox, flatGround, groundOf, run, wall } from './small-worlds';
 
 /** It never sleeps, so that only its contacts hold it. */
 function put(physics: TerrainPhysics, mass: number, shape: Box | Sphere, y: number): Body {
@@ -161,4 +161,15 @@ test('as long as the same bodies touch, a long battle takes no more room than a 
   const before = roomOf(physics.world);
   run(physics, 10);
   expect([before > 0, roomOf(physics.world) - before]).toEqual([true, 0]);
+});
+
+test('what lies asleep on a wall falls when the wall is gone', () => {
+  const physics = flatGround();
+  const standing = wall(physics, 0, 1.5);
+  const slab = dropBox(physics, [0, 4.52, 0]);
+  run(physics, 4);
+  expect([slab.sleepState, slab.position.y]).toEqual([Body.SLEEPING, expect.closeTo(4.5, 1)]);
+  physics.remove(standing);
+  run(physics, 2);
+  expect(slab.position.y).toBeCloseTo(0.5, 1);
 });
