@@ -37,6 +37,7 @@ test.each<[string, Partial<TankHitResult>, boolean, boolean]>([
   ['that goes through', { modules: [] }, false, false],
   ['that also breaks something inside', {}, false, true],
   ['that glances off', { status: 'ricochet', modules: [] }, true, false],
+  ['of which nobody knows the place', { point: undefined, modules: [] }, false, false],
 ])('a hit %s sparks where it struck, away from the ground', (_, result, isPale, isSmoking) => {
   const puffs: { at: number[]; rise: number; colour: Color; isGlowing: boolean }[] = [];
   const combatFx: HitWorld['combatFx'] = {
@@ -47,7 +48,7 @@ test.each<[string, Partial<TankHitResult>, boolean, boolean]>([
   const place = world({ combatFx, physics: { upAt: () => new Vector3(1, 0, 0) } });
   showHitFeedback(place, { ...hit, secondaryExplosion: undefined, ...result });
   for (const { at, rise } of puffs) {
-    expect(at).toEqual(hit.point);
+    expect(at).toEqual('point' in result ? [0, 0, 0] : hit.point);
     expect(rise).toBeGreaterThan(0.5);
   }
   expect(puffs.map(({ isGlowing }) => isGlowing)).toEqual(isSmoking ? [true, false] : [true]);
