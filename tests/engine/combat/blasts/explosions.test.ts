@@ -103,3 +103,15 @@ test('a house blown up hits its neighbours with its own parts, as one chain of d
   }
   expect(range.deaths).toEqual([]);
 });
+
+test('what breaks over a bridge stays on its deck; a phone keeps fewer pieces', () => {
+  const { battle, terrain, step, combat } = firingRange({ touchMode: true });
+  terrain.heightWithDeck = () => 12;
+  const shard = new Mesh(new BoxGeometry());
+  shard.position.set(30, 15, 0);
+  shard.userData.fragmentRole = 'cosmetic';
+  battle.detach(shard);
+  step(3);
+  expect(shard.position.y).toBeCloseTo(12.5, 1);
+  expect(combat.debrisPool.maxBodies).toBeLessThan(firingRange().combat.debrisPool.maxBodies);
+});
