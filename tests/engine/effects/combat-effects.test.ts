@@ -94,14 +94,15 @@ test.each([
 ])('an explosion $name', ({ height, crater, digs, particles }) => {
   let spawned = 0;
   let dug: number[] | undefined;
+  const shown: unknown[] = [];
   const flashLight = new PointLight(0xffb060, 0);
   const explode = createExplosionEffect({
     effects: {
       spawnParticle: () => spawned++,
-      addScorch() {},
-      spawnShockRing() {},
+      addScorch: ({ x, z }, radius) => shown.push(['scorch', x, z, radius]),
+      spawnShockRing: ({ y }, radius) => shown.push(['ring', y, radius]),
     } as Partial<WorldEffects> as WorldEffects,
-    plumes: { blast() {} },
+    plumes: { blast: ({ y }, radius) => shown.push(['fireball', y, radius]) },
     random: new GameplayRandom(1),
     terrain: {
       heightWithDeck: () => 0,
@@ -115,5 +116,10 @@ test.each([
   explode(new Vector3(3, height, 7), 5, { crater });
   expect(spawned).toBe(particles);
   expect(dug).toEqual(digs);
-  expect([flashLight.intensity, flashLight.distance]).toEqual([4.5, 45]);
+  expect(shown).toEqual([
+    ...(height < 9 ? [['scorch', 3, 7, 2.75]] : []),
+    ['fireball', height, 5],
+    ['ring', height, 10.5],
+  ]);
+  expect([flashLight.intensity, flashLight.distance, flashLight.position.y]).toEqual([4.5, 45, height]);
 });
