@@ -155,8 +155,13 @@ test.each(PLACES.flatMap((place) => [0.5, 1].map((roll) => ({ ...place, roll }))
     expect(uprightness(physics)).toBeLessThan(0.3);
     expect(physics.recover()).toBe(true);
     expect(physics.recover()).toBe(false);
-    play(physics, 5.1, { throttle: 0 });
-    expect(uprightness(physics)).toBeGreaterThan(0.95);
+    const leans = Array.from({ length: 51 }, () => {
+      play(physics, 0.1, { throttle: 0 });
+      return uprightness(physics);
+    });
+    const upright = leans.findIndex((cosine) => cosine > 0.95);
+    expect(upright, 'in one go').toBeLessThan(20);
+    expect(Math.min(...leans.slice(upright)), 'and without rolling on').toBeGreaterThan(0.9);
     expect(physics.recoveryState()).toEqual({ active: false, timeRemaining: 0, cooldown: 0, attempts: 1 });
   },
 );
