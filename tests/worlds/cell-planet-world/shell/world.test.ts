@@ -22,6 +22,7 @@ import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
+import { putDown } from '../../../play/bots/threat-bot';
 import { FakePage } from '../../../play/fake-page';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
 
@@ -140,6 +141,21 @@ describe('the planet as a world', () => {
     expect(message).toHaveBeenLastCalledWith('ВЫРАВНИВАЕМ КОРПУС НАСТОЯЩЕЙ ТЯГОЙ.');
     pass(8);
     expect(upOfTank().dot(up)).toBeGreaterThan(0.8);
+  });
+
+  test('the camera stays on this side of what stands behind the tank', () => {
+    const { game, planet, pass, draw, camera } = at;
+    const props = [...planet.interactables.registry.values()];
+    const { pos, radius } = props.find((prop) => prop.kind === 'organic-detail' && prop.radius > 2.5)!;
+    const up = planet.terrain.upAt(pos);
+    const away = new Vector3(0.3, 1, 0.2).cross(up).normalize();
+    const place = pos.clone().addScaledVector(away, radius + 5);
+    putDown(at, place, place.clone().add(away));
+    pass(0.3);
+    draw();
+    const tank = up.multiplyScalar(2).add(game.player.pos);
+    expect(planet.props.contact(tank, camera.position)).toBeNull();
+    expect(camera.position.distanceTo(tank)).toBeGreaterThan(8);
   });
 
   test('a tank that is put down aims ahead, and keeps its aim while the hull turns', () => {
