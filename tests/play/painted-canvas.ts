@@ -32,6 +32,11 @@ export class PaintedCanvas {
     return this.pen;
   }
 
+  /** What becomes of it as a texture. */
+  get data(): Uint8ClampedArray {
+    return this.pixels;
+  }
+
   /** Answers what colour a place of the finished picture has. */
   async look(): Promise<(x: number, y: number) => string> {
     const { width } = this;
@@ -155,6 +160,12 @@ export class PaintedCanvas {
         const size = Number.parseInt(/\d+(?=px)/.exec(pen.font)?.[0] ?? '10', 10);
         const width = Math.min(most, 0.6 * size * text.length);
         fill(box(pen.textAlign === 'center' ? x - width / 2 : x, y - 0.7 * size, width, 0.7 * size));
+      },
+      drawImage(picture: unknown, x: number, y: number) {
+        if (!(picture instanceof PaintedCanvas)) return;
+        const { width, height, shapes: drawn } = picture;
+        const frame = `x="${x}" y="${y}" width="${width}" height="${height}"`;
+        shapes.push(`<g transform="${moves}"><svg ${frame}>${drawn.join('')}</svg></g>`);
       },
       /** Only the whole of it is ever cleared. */
       clearRect: () => void shapes.splice(0),

@@ -205,6 +205,10 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   const stills = () =>
     scene.children.filter(({ visible }) => visible).flatMap(({ userData }) => userData.stillOf ?? []);
   expect(stills()).toEqual(expect.arrayContaining(fallen));
+  // With their shadows and all that is fixed to them.
+  const copies = scene.children.filter(({ userData }) => userData.stillOf);
+  expect(copies.filter(({ castShadow, receiveShadow }) => !castShadow || !receiveShadow)).toEqual([]);
+  expect(copies.filter(({ children }) => children.length > 0).length).toBeGreaterThan(10);
   slider.value = '100';
   slider.dispatchEvent(new Event('input'));
   host.frame();
