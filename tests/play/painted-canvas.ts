@@ -32,6 +32,11 @@ export class PaintedCanvas {
     return this.pen;
   }
 
+  /** For whoever draws a frame with it. */
+  get data(): Uint8ClampedArray {
+    return this.pixels;
+  }
+
   /** Answers what colour a place of the finished picture has. */
   async look(): Promise<(x: number, y: number) => string> {
     const { width } = this;
@@ -167,10 +172,11 @@ export class PaintedCanvas {
 /** Pixels can't be read back at once here: whoever reads them paints twice, and has them at the second go. */
 export async function paintTwice<Result>(
   paint: (makeCanvas: (width: number, height: number) => HTMLCanvasElement) => Result,
+  hasBars = false,
 ): Promise<Result> {
   const canvases: PaintedCanvas[] = [];
   const asElement = (canvas: PaintedCanvas) => canvas as unknown as HTMLCanvasElement;
-  paint((width, height) => asElement(canvases[canvases.push(new PaintedCanvas(width, height)) - 1]!));
+  paint((width, height) => asElement(canvases[canvases.push(new PaintedCanvas(width, height, hasBars)) - 1]!));
   for (const canvas of canvases) await canvas.fix();
   return paint(() => asElement(canvases.shift()!));
 }
