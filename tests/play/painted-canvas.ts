@@ -178,10 +178,11 @@ export class PaintedCanvas {
 /** Pixels can't be read back at once here: whoever reads them paints twice, and has them at the second go. */
 export async function paintTwice<Result>(
   paint: (makeCanvas: (width: number, height: number) => HTMLCanvasElement) => Result,
+  hasBars = false,
 ): Promise<Result> {
   const canvases: PaintedCanvas[] = [];
   const asElement = (canvas: PaintedCanvas) => canvas as unknown as HTMLCanvasElement;
-  paint((width, height) => asElement(canvases[canvases.push(new PaintedCanvas(width, height)) - 1]!));
+  paint((width, height) => asElement(canvases[canvases.push(new PaintedCanvas(width, height, hasBars)) - 1]!));
   for (const canvas of canvases) await canvas.fix();
   return paint(() => asElement(canvases.shift()!));
 }
