@@ -1,5 +1,5 @@
 import { Body, Box, Vec3 } from 'cannon-es';
-import { PerspectiveCamera, Scene, Vector3 } from 'three';
+import { Mesh, PerspectiveCamera, Scene, SphereGeometry, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { PlanetAtlasCamera, PlanetShotCamera } from '../../../src/worlds/planet-trajectory';
 import { hudSafeViewport } from '../../../src/worlds/planet-trajectory/cameras/hud-safe-viewport';
@@ -26,8 +26,14 @@ describe('the shot camera', () => {
     const lens = new PerspectiveCamera(62, 1, 0.5, 2400);
     const phases = new Set<string>();
     let last: Vector3 | undefined;
+    const tilts: number[] = [];
+    const misses: number[] = [];
     for (let pose = frame(); pose; pose = frame()) {
       phases.add(pose.phase);
+      tilts.push(pose.up.angleTo(pose.position));
+      const gaze = pose.look.clone().sub(pose.position);
+      if (camera.filmTime > 1 && pose.phase !== 'return')
+        misses.push(gaze.angleTo(shot.round.p.clone().sub(pose.position)));
       camera.apply(lens);
       expect(physics.groundDistance(pose.position)).toBeGreaterThan(1.1);
       if (pose.phase === 'flight' && camera.filmTime > 1) {
@@ -37,6 +43,8 @@ describe('the shot camera', () => {
       }
       last = pose.position.clone();
     }
+    expect(Math.max(...tilts), 'the horizon stays level').toBeLessThan(0.3);
+    expect(Math.max(...misses), 'the shell stays in the middle').toBeLessThan(0.3);
     expect(shot.round.angularTravel).toBeGreaterThan(2);
     expect([...phases, camera.reason]).toEqual(['flight', 'impact', 'return', 'returned']);
     expect(last!.distanceTo(camera.defaultPlayerPose(undefined, physics).position)).toBeLessThan(1e-6);
@@ -46,11 +54,42 @@ describe('the shot camera', () => {
   test('stands behind a second shell as well, wherever that one goes', () => {
     const { physics, camera, frame } = film();
     for (let count = 0; count < 60; count++) frame();
+    camera.drag(500, -100);
+    camera.zoom(5);
+    camera.cycle();
     camera.stop();
     const round = physics.launch(new Vector3(0, 224, 0), new Vector3(0, 17, -41));
     for (let count = 0; count < 20; count++) frame({ shots: [{ round }] });
     const toShell = round.p.clone().sub(camera.pose!.position);
-    expect(toShell.angleTo(round.v)).toBeLessThan(1);
+    expect([toShell.angleTo(round.v) < 0.5, toShell.length() < 25], 'whatever was done to the first').toEqual([
+      true,
+      true,
+    ]);
+  });
+
+  test('is called to a shell far round the planet, and cuts to it', () => {
+    const { camera, shot, frame } = film();
+    const { p, v } = shot.round;
+    while (p.distanceTo(new Vector3(0, 224, 0)) < 320) frame({ enabled: false });
+    const { position } = frame()!;
+    const toShell = p.clone().sub(position);
+    expect([camera.phase, toShell.length() < 30, toShell.angleTo(v) < 0.6]).toEqual(['flight', true, true]);
+  });
+
+  test('swings round behind a shell that has glanced off, without a jerk', () => {
+    const { camera, shot, frame } = film();
+    const { p, v } = shot.round;
+    for (let count = 0; count < 60; count++) frame();
+    v.applyAxisAngle(p.clone().normalize(), 1);
+    let before = camera.pose!.position.clone().sub(p);
+    let hardest = 0;
+    for (let count = 0; count < 120; count++) {
+      frame();
+      const arm = camera.pose!.position.clone().sub(p);
+      hardest = Math.max(hardest, arm.distanceTo(before));
+      before = arm;
+    }
+    expect([hardest < 1.5, before.negate().angleTo(v) < 0.5], `${hardest} m in a frame`).toEqual([true, true]);
   });
 
   test('keeps the shell still in the picture, however the frames fall between the steps', () => {
@@ -148,13 +187,15 @@ describe('the shot camera', () => {
 describe('the atlas', () => {
   function open() {
     const physics = planet(terrain);
-    const world = { radius: 220, scene: new Scene(), terrain, locations: terrain.locations, physics };
+    const targets: { g: Mesh; pos: Vector3; radius: number }[] = [];
+    const { locations } = terrain;
+    const world = { radius: 220, scene: new Scene(), terrain, locations, physics, targets: () => targets };
     const atlas = new PlanetAtlasCamera(world, { frameRadius: 287 });
     const settle = (): void => {
       for (let count = 0; count < 200; count++) atlas.update(STEP);
     };
     atlas.enter();
-    return { atlas, physics, settle };
+    return { atlas, physics, targets, settle };
   }
 
   test.each([
@@ -205,7 +246,7 @@ describe('the atlas', () => {
   });
 
   test('comes down to a region of the far side round the planet, and stops before what hides it', () => {
-    const { atlas, physics, settle } = open();
+    const { atlas, physics, targets, settle } = open();
     atlas.focus('southern-sea');
     for (let count = 0; count < 200; count++) {
       atlas.update(STEP);
@@ -213,8 +254,26 @@ describe('the atlas', () => {
     }
     const arm = atlas.position.distanceTo(atlas.target);
     expect(arm).toBeCloseTo(3.25 * 53.9, 1);
-    const { x, y, z } = atlas.position.clone().lerp(atlas.target, 0.5);
-    physics.world.addBody(new Body({ shape: new Box(new Vec3(5, 5, 5)), position: new Vec3(x, y, z) }));
+    const camera = new PerspectiveCamera();
+    atlas.apply(camera);
+    camera.updateMatrixWorld();
+    const [place, above] = [1, 1.1].map((share) => atlas.target.clone().multiplyScalar(share).project(camera));
+    expect([place!.x, place!.y, above!.x]).toEqual([0, 0, 0].map((part) => expect.closeTo(part)));
+    expect(above!.y, 'it stands upright').toBeGreaterThan(0.1);
+    const middle = atlas.position.clone().lerp(atlas.target, 0.5);
+    const box = new Body({ shape: new Box(new Vec3(5, 5, 5)), position: new Vec3(...middle) });
+    physics.world.addBody(box);
+    settle();
+    expect(atlas.position.distanceTo(atlas.target)).toBeLessThan(arm / 2);
+    physics.world.removeBody(box);
+    settle();
+    expect(atlas.position.distanceTo(atlas.target), 'out again').toBeCloseTo(arm, 1);
+
+    // What floats there has no body.
+    const floating = new Mesh(new SphereGeometry(5));
+    floating.position.copy(middle);
+    floating.updateMatrixWorld();
+    targets.push({ g: floating, pos: floating.position, radius: 5 });
     settle();
     expect(atlas.position.distanceTo(atlas.target)).toBeLessThan(arm / 2);
   });

@@ -175,6 +175,7 @@ test('a smooth, detailed planet carries the tank, at top speed also after a canc
 test.each([
   { harm: 'deep water', hooks: { liquidDepth: 2 }, least: 0.3, most: 0.5 },
   { harm: 'half an engine', hooks: { moduleFactors: { drive: 0.5 } }, least: 0.45, most: 0.5 },
+  { harm: 'slippery ground', hooks: { surfaceGrip: 0.3 }, least: 0.5, most: 0.9 },
   { harm: 'no tracks', hooks: { trackHealth: [0, 0] }, least: 0, most: 0.01 },
 ])('$harm slows the tank', ({ hooks, least, most }) => {
   const physics = planet(bareSphere());

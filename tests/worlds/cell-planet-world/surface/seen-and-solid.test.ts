@@ -3,6 +3,7 @@ import { Box3, BufferAttribute, type InstancedMesh, Matrix4, Vector3 } from 'thr
 import { describe, expect, test, vi } from 'vitest';
 import { HIT_LABELS } from '../../../../src/catalogues/hit-labels';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
+import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { lcgRandom } from '../../../../src/math/random-streams';
 import { toTriple } from '../../../../src/math/vectors';
 import { NatureModels } from '../../../../src/worlds/cell-planet-world/surface/land/nature-models';
@@ -206,6 +207,17 @@ describe('life motion', () => {
     expect([0, 34].map((arc) => lifeMotion.pulseAt(south(arc)))).toEqual([expect.closeTo(0), expect.closeTo(0.7125)]);
     lifeMotion.update(3.1);
     expect(lifeMotion.state().reactions.active).toBe(0);
+  });
+
+  test('trembles the harder the heavier the blow', () => {
+    const { lifeMotion } = planet;
+    const tremors = [{ damage: 10 }, { damage: 60 }, { type: 'acid-burst' }].map((blow, index) => {
+      const place = fibonacciDirection(index, 3).setLength(220);
+      planet.bus.send({ type: 'hit', id: `blow-${index}`, position: toTriple(place), ...blow });
+      return lifeMotion.pulseAt(place);
+    });
+    lifeMotion.update(4.1);
+    expect(tremors).toEqual([expect.closeTo(0.5, 1), expect.closeTo(0.8, 1), 1]);
   });
 
   test('carries bubbles along over the ground, a few metres in a second', () => {
