@@ -24,11 +24,18 @@ describe('the shot camera', () => {
   test('follows a shell to the far side and comes back without entering the ground', () => {
     const { physics, camera, shot, frame } = film();
     const lens = new PerspectiveCamera(62, 1, 0.5, 2400);
+    // Behind the tank, with the gaze far ahead.
+    const playerPose = {
+      position: new Vector3(0, 232, -24),
+      look: new Vector3(0, 230, 40),
+      up: new Vector3(0, 1, 0),
+      fov: 62,
+    };
     const phases = new Set<string>();
     let last: Vector3 | undefined;
     const tilts: number[] = [];
     const misses: number[] = [];
-    for (let pose = frame(); pose; pose = frame()) {
+    for (let pose = frame({ playerPose }); pose; pose = frame({ playerPose })) {
       phases.add(pose.phase);
       tilts.push(pose.up.angleTo(pose.position));
       const gaze = pose.look.clone().sub(pose.position);
@@ -47,33 +54,36 @@ describe('the shot camera', () => {
     expect(Math.max(...misses), 'the shell stays in the middle').toBeLessThan(0.3);
     expect(shot.round.angularTravel).toBeGreaterThan(2);
     expect([...phases, camera.reason]).toEqual(['flight', 'impact', 'return', 'returned']);
-    expect(last!.distanceTo(camera.defaultPlayerPose(undefined, physics).position)).toBeLessThan(1e-6);
+    expect(last!.distanceTo(playerPose.position)).toBeLessThan(1e-6);
     expect([lens.near, lens.far]).toEqual([0.5, 2400]);
   });
 
-  test('stands behind a second shell as well, wherever that one goes', () => {
-    const { physics, camera, frame } = film();
-    for (let count = 0; count < 60; count++) frame();
+  test.each([40, 320])('stands behind a second shell as well, fired when the first is %i m away', (away) => {
+    const { physics, camera, shot, frame } = film();
+    const start = new Vector3(0, 224, 0);
+    while (shot.round.p.distanceTo(start) < away) frame();
     camera.drag(500, -100);
     camera.zoom(5);
     camera.cycle();
-    camera.stop();
-    const round = physics.launch(new Vector3(0, 224, 0), new Vector3(0, 17, -41));
-    for (let count = 0; count < 20; count++) frame({ shots: [{ round }] });
-    const toShell = round.p.clone().sub(camera.pose!.position);
-    expect([toShell.angleTo(round.v) < 0.5, toShell.length() < 25], 'whatever was done to the first').toEqual([
-      true,
-      true,
-    ]);
+    const round = physics.launch(start, new Vector3(0, 17, -41));
+    const toShell = new Vector3();
+    let farthest = 0;
+    for (let count = 0; count < 20; count++) {
+      toShell.subVectors(round.p, frame({ shots: [{ round }] })!.position);
+      farthest = Math.max(farthest, toShell.length());
+    }
+    // Whatever was done to the first.
+    expect([farthest < 90, toShell.angleTo(round.v) < 0.5, toShell.length() < 25]).toEqual([true, true, true]);
   });
 
   test('is called to a shell far round the planet, and cuts to it', () => {
     const { camera, shot, frame } = film();
     const { p, v } = shot.round;
     while (p.distanceTo(new Vector3(0, 224, 0)) < 320) frame({ enabled: false });
-    const { position } = frame()!;
+    const { position, look } = frame()!;
     const toShell = p.clone().sub(position);
     expect([camera.phase, toShell.length() < 30, toShell.angleTo(v) < 0.6]).toEqual(['flight', true, true]);
+    expect(look.clone().sub(position).angleTo(toShell)).toBeLessThan(0.3);
   });
 
   test('swings round behind a shell that has glanced off, without a jerk', () => {
@@ -224,6 +234,8 @@ describe('the atlas', () => {
 
   test('looks from the side that is asked for, and refuses what it does not know', () => {
     const { atlas, settle } = open();
+    atlas.focus('southern-sea');
+    settle();
     for (const [side, axis, sign] of [
       ['north', 'y', 1],
       ['south', 'y', -1],
@@ -233,6 +245,7 @@ describe('the atlas', () => {
       atlas.setPreset(side);
       settle();
       expect(sign * atlas.position[axis], side).toBeGreaterThan(0.8 * atlas.position.length());
+      expect(atlas.look.length(), 'at the whole planet').toBeLessThan(1);
     }
     const before = atlas.state();
     expect([
