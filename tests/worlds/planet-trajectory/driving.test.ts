@@ -99,6 +99,17 @@ test.each(TANKS)('the %s starts, turns and stops on a sphere much as it does on 
   }
 });
 
+test('the heavy tank turns more slowly than the light one', () => {
+  const [light, heavy] = (['scout', 'bunker'] as const).map((model) => {
+    const physics = planet(bareSphere(5000), {}, model);
+    play(physics, 1);
+    const nose = physics.tank!.vectorToWorldFrame(Vec3.UNIT_Z);
+    play(physics, 1.5, { steer: 1 });
+    return Math.acos(nose.dot(physics.tank!.vectorToWorldFrame(Vec3.UNIT_Z)));
+  });
+  expect(heavy! / light!).toBeLessThan(0.85);
+});
+
 test.each([1, -1])(
   'a fast bend across a steep hillside ends upright at pole %i, even if a bump lifts a track',
   (pole) => {
