@@ -129,6 +129,8 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     const { direction } = game.gun.launch();
     const { tank } = (game.layers.current ?? game).physics;
     const pushed = direction.dot(tank!.velocity);
+    const barrel = player.t.recoil.position;
+    const atRest = barrel.z;
     controls.fire();
     controls.fire();
     expect([heard.shots, player.rec, player.reload, player.heavy]).toEqual([1, 1, reload, 0]);
@@ -137,9 +139,9 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     else expect(kick).toBeLessThan(-0.01);
     await play(0.1);
     const shareOf = (bar: string) => Number(/[\d.]+/.exec(host.page.styles.get(`${bar} transform`) ?? '')?.[0]);
-    expect([shareOf('rlbar') < 0.5, shareOf('hebar')]).toEqual([true, 1]);
+    expect([shareOf('rlbar') < 0.5, shareOf('hebar'), barrel.z < atRest - 0.3]).toEqual([true, 1, true]);
     await play(1.5);
-    expect([player.rec, player.reload]).toEqual([0, 0]);
+    expect([player.rec, player.reload, barrel.z]).toEqual([0, 0, expect.closeTo(atRest)]);
 
     do controls.cycleSkin();
     while (loadout.spec.speed > 12);
