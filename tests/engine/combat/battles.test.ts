@@ -1,9 +1,10 @@
-import { Vector3 } from 'three';
+import { type Object3D, Quaternion, Vector3 } from 'three';
 import { test } from 'vitest';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
 import { Bomber } from '../../../src/engine/combat/enemies/bomber';
 import type { ShotRecord } from '../../../src/engine/combat/rounds/shot-record';
 import type { EnemyTankEntity } from '../../../src/engine/contracts/battle-context';
+import type { ViewState } from '../../../src/engine/contracts/control-state';
 import type { ShotEffects, WorldEffects } from '../../../src/engine/contracts/effects';
 import type { Sounds } from '../../../src/engine/contracts/sounds';
 import { NatureProp } from '../../../src/engine/flat-world/scenery/nature-prop';
@@ -18,26 +19,43 @@ import { firingRange, makeTank } from './firing-range';
 
 const spot = (x: number, y: number, z: number): Vector3 => new Vector3(x, y, z);
 
+/** Of degrees in a radian. */
+const TENS = 18 / Math.PI;
+
 /** Whatever comes of a battle then hangs on nobody's draws. */
 const random = { ...NO_LUCK, int: (_from, to) => to, next: () => 0.3 } as GameRandom;
 
-/** Writes down all that a battle shows, sounds and tells. */
-function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, middle: Vector3): Diary {
+/** Writes down all that a battle shows, sounds and tells, and in `struck` where something is hit. */
+function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, middle: Vector3, struck: Vector3[]): Diary {
   const diary = new Diary();
   diary.middle = middle;
-  const { explode } = battle;
+  const { explode, detach } = battle;
+  battle.detach = (piece, velocity, spin) => {
+    diary.noteRelease(piece, velocity, spin);
+    return detach(piece, velocity, spin);
+  };
   battle.explode = (at, radius, damage, ...rest) => {
+    struck.push(new Vector3().copy(at));
     diary.note(`burst of ${radius} m`, at, 1, { 'damage, tens': damage / 10 });
     return explode(at, radius, damage, ...rest);
   };
   Object.assign<WorldEffects, Partial<WorldEffects>>(battle.effects, {
-    spawnParticle: (x, y, z, _vx, up, _vz, red, _green, _blue, _opacity, size) =>
-      diary.note('particles', { x, y, z }, 1, { 'm/s up': up, 'red, tenths': 10 * red, 'dm wide': 10 * size }),
+    spawnParticle: (x, y, z, vx, up, vz, red, _green, _blue, _opacity, size, _life, { add = true } = {}) =>
+      diary.note(add ? 'glowing particles' : 'particles', { x, y, z }, 1, {
+        'm/s along': Math.hypot(vx, vz),
+        'm/s up': up,
+        'red, tenths': 10 * red,
+        'dm wide': 10 * size,
+      }),
     smokePuff: (at, size) => diary.note('smoke', at, 1, { 'dm wide': 10 * size }),
     firePuff: (at, size) => diary.note('flames', at, 1, { 'dm wide': 10 * size }),
-    sparkBurst: (at, isBig) => diary.note(isBig ? 'bright sparks' : 'sparks', at),
+    sparkBurst(at, isBig) {
+      struck.push(new Vector3().copy(at));
+      diary.note(isBig ? 'bright sparks' : 'sparks', at);
+    },
     addShake: (amount) => diary.note('shakes, tenths', undefined, 10 * amount),
-    stampTrack: (x, z) => diary.note('prints', { x, y: middle.y, z }),
+    stampTrack: (x, z, yaw, isDeep) =>
+      diary.note(isDeep ? 'deep prints' : 'prints', { x, y: middle.y, z }, 1, { 'tens of ° to the left': yaw * TENS }),
   });
   Object.assign<Sounds, Partial<Sounds>>(battle.sound, {
     att: (away) => 1 / (1 + away / 50),
@@ -63,21 +81,25 @@ function keepDiary({ battle, shotEffects }: ReturnType<typeof firingRange>, midd
 /** Between where a round flies and where the nose of its model points, in tens of degrees. */
 function askew({ m, v }: ShotRecord): number {
   const nose = m.userData.shape ? spot(0, 0, 1) : spot(0, 1, 0);
-  return (18 * nose.applyQuaternion(m.quaternion).angleTo(v)) / Math.PI;
+  return TENS * nose.applyQuaternion(m.quaternion).angleTo(v);
 }
 
 /** What such a battle is for the film: its tanks lose hull and modules, its player reads what he has hit. */
 function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: Vector3, foe?: EnemyTankEntity): Scene {
   const { battle, combat, page, player, registry, flags, view } = range;
+  const struck: Vector3[] = [];
   const hullOf = { player: player.hp, foe: foe?.hp ?? 0 };
   const modulesLost = ({ combat: state }: Pick<EnemyTankEntity, 'combat'>): number =>
     Object.values(state?.modules ?? {}).reduce((sum, health) => sum + (100 - health) / 10, 0);
   flags.started = true;
+  const lookedAt = (read: (impact: NonNullable<ViewState['impactFollow']>) => number) => () =>
+    view.impactFollow ? read(view.impactFollow) : 0;
+  const awayFrom = (place: Vector3) => (at: Vector3) => place.distanceTo(at);
   const told = (figure: RegExp) => () => Number(figure.exec(page.texts.get('hit-report-detail') ?? '')?.[1] ?? 0) / 10;
   return {
     seconds,
     step: range.step,
-    diary: keepDiary(range, middle),
+    diary: keepDiary(range, middle, struck),
     debris: combat.debrisPool.items,
     scene: battle.scene,
     physics: range.physics,
@@ -100,7 +122,12 @@ function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: 
       'he is told: shell, cm': told(/СНАРЯД (\d+)/),
       'he is told: hull lost, tens': told(/−(\d+)/),
       'the camera stays at an impact': () => (view.impactFollow ? 9 : 0),
+      'the camera looks beside it, dm': lookedAt(({ position }) => 10 * Math.min(...struck.map(awayFrom(position)))),
+      'the camera looks down, tenths': lookedAt(({ direction }) => (-10 * direction.y) / direction.length()),
+      'the camera expects a burst, m': lookedAt(({ R }) => R),
       fires: () => registry.hazards.length,
+      'fires: s left': () => Math.max(0, ...registry.hazards.map(({ t }) => t)),
+      'fires: m wide': () => Math.max(0, ...registry.hazards.map(({ s }) => s)),
       'rounds in the air': () => combat.projectiles.projectiles.length,
       'fly askew, tens of degrees': () => Math.max(0, ...combat.projectiles.projectiles.map(askew)),
       'screen turns red, tenths': () => 10 * battle.score.damageFlash,
@@ -116,7 +143,15 @@ test.each(ammoCycle)('a round of %s, for a tank before a house', async (ammo) =>
   await expectFilm(`../battles/${ammo}`, {
     ...film,
     figures: { ...film.figures, 'parts of the house lost': () => house.sequence - house.parts.size },
-    deeds: [[0.1, () => range.fire(ammo, spot(0, 6.2, 58))]],
+    deeds: [
+      [
+        0.1,
+        () => {
+          range.view.following = true;
+          range.view.followedShell = range.fire(ammo, spot(0, 6.2, 58));
+        },
+      ],
+    ],
   });
 });
 
@@ -161,19 +196,42 @@ test('shells, a beam, a blast and a fire wear the player down, and the crew mend
   });
 });
 
+test('the player’s own tank goes up, its turret flies off, and the hull burns on', async () => {
+  const range = firingRange({ random });
+  const { player } = range;
+  await expectFilm('../battles/player-ends', {
+    ...filmOf(range, 4.8, player.pos),
+    deeds: [[0.5, () => player.damage(2 * player.hp, 'ВЗРЫВ')]],
+  });
+});
+
 test('an enemy comes on, fires, is shot up and ends', async () => {
   const range = enemyYard({ random });
   range.player.hp = range.player.hpMax = 1000;
   const foe = range.spawn(30, 150, 1, 'tiger');
   Object.assign(foe, { yaw: Math.PI, keep: 60 });
+  // The lower half of its way is a wet shore.
+  range.terrain.terrainHeight = (_x, z) => (z < 105 ? 1 : 5);
   const hurt = (amount: number) => () => foe.damage(amount, { source: 'impact' });
+  const { lineOfSight } = foe.world;
+  foe.world.lineOfSight = () => false;
+  const film = filmOf(range, 16, foe.pos, foe);
+  const { wheels, g } = foe.t;
+  const bounce = (wheel: Object3D): number => Math.abs(wheel.position.y - (wheel.userData.restY ?? 0.8));
   await expectFilm('../battles/enemy', {
-    ...filmOf(range, 16, foe.pos, foe),
+    ...film,
+    figures: {
+      ...film.figures,
+      'its wheels bounce, cm': () => (foe.alive ? 100 * Math.max(...wheels.map(bounce)) : 0),
+      'it stands in the way askew, tens of °': () =>
+        TENS * g.quaternion.angleTo(new Quaternion().copy(foe.body.quaternion)),
+    },
     movers: { foe: foe.t.g, turret: foe.t.turret },
     deeds: [
+      [2, () => Object.assign(foe.world, { lineOfSight })],
       [10, hurt(0.7 * foe.hp)],
-      [12, hurt(0.2 * foe.hp)],
-      [14, hurt(foe.hp)],
+      [11, hurt(0.2 * foe.hp)],
+      [12, hurt(foe.hp)],
     ],
   });
 });

@@ -17,6 +17,7 @@ import type { GameEntity, Updatable } from '../../../src/engine/contracts/game-e
 import type { Sounds } from '../../../src/engine/contracts/sounds';
 import type { StructureContext } from '../../../src/engine/contracts/structure-context';
 import type { CombatTank } from '../../../src/engine/contracts/tank-hit';
+import { blowUpTank } from '../../../src/engine/runtime/run/tank-wreck';
 import { createPlayer } from '../../../src/engine/runtime/state/player-record';
 import { Scoreboard } from '../../../src/engine/runtime/state/scoreboard';
 import { SurfaceRegistry } from '../../../src/engine/runtime/state/surface-registry';
@@ -142,7 +143,7 @@ export function firingRange({ touchMode = false, random = new GameplayRandom(1) 
     currentWorld: () => undefined,
     destroyPlayerTank(reason) {
       deaths.push(reason);
-      battle.explode(battle.player.pos, 30, 10, 1.4);
+      blowUpTank({ ...battle, physics });
     },
     isActionOn: () => true,
   });

@@ -84,6 +84,21 @@ test('a hinged slab swings about its edge and falls when it has turned too far',
   expect(slab.position.y).toBeLessThan(0.6);
 });
 
+test('a slab that is thrown aside tears at its hinge, and is not held like a nail', () => {
+  const physics = flatGround();
+  const slab = physics.body(
+    { position: { x: 1.5, y: 6, z: 0 }, quaternion: { x: 0, y: 0, z: 0, w: 1 }, userData: {} },
+    { x: 3, y: 0.3, z: 4 },
+    { x: 8, y: 0, z: 0 },
+  );
+  physics.temporaryHinge(slab, [
+    { x: 0, y: 6, z: -2 },
+    { x: 0, y: 6, z: 2 },
+  ]);
+  run(physics, 0.1);
+  expect(slab.pointToWorldFrame(new Vec3(-1.5, 0, 0)).x).toBeGreaterThan(0.2);
+});
+
 test('a slab that hangs quietly from its edge falls when the hinge wears out', () => {
   const physics = flatGround();
   const slab = physics.body(

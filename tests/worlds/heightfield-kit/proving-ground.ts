@@ -25,6 +25,8 @@ import { fakeHost } from '../../play/fake-host';
 import { loadForms } from '../../play/games/playable-game';
 
 const STEP = 1 / 60;
+/** Of what stands in the line of fire: a round takes some steps to come out of it, m. */
+const THICKNESS = 2;
 const SOIL = { depth: 0, stalled: 0 };
 const level = () => 0;
 
@@ -135,8 +137,11 @@ export function provingGround(context: HeightfieldWorldContext, rules: Partial<R
       taken,
       hit: (damage) => taken.push(damage),
       segmentContact(from, to) {
-        const fraction = (z - from.z) / (to.z - from.z);
-        return fraction >= 0 && fraction <= 1 ? { fraction, point: from.clone().lerp(to, fraction) } : undefined;
+        const faces = [z, z + THICKNESS].map((face) => (face - from.z) / (to.z - from.z));
+        const fraction = Math.max(0, Math.min(...faces));
+        return fraction <= 1 && Math.max(...faces) >= 0
+          ? { fraction, point: from.clone().lerp(to, fraction) }
+          : undefined;
       },
     };
     entities.push(entity);

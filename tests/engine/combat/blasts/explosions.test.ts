@@ -42,17 +42,26 @@ test('a blast weakens with the distance, and spares whoever the round had struck
   expect(explode(spot(0, Number.NaN, 0), 20, 100)).toBe(false);
 });
 
-test('a wall takes most of a blast from the tank behind it', () => {
+test('a wall takes most of a blast from whatever is behind it', () => {
   const [open, sheltered] = [false, true].map((hasWall) => {
-    const { physics, player, battle } = firingRange();
+    const { physics, player, battle, enemy, add } = firingRange();
+    const foe = enemy(8, 0);
+    const blows: number[] = [];
+    add({ pos: spot(-8, 5, 0), blast: (_centre, _radius, damage) => blows.push(damage) });
     const foot = physics.compound({ x: 0, y: 5, z: 6 }, { x: 0, y: 0, z: 0, w: 1 });
     if (hasWall) physics.block(foot, { x: 12, y: 8, z: 0.5 }, { x: 0, y: 4, z: 0 });
     battle.explode(spot(0, 7, 10), 20, 100);
-    return [player.hpMax - player.hp, physics.tank!.velocity.length()] as const;
+    return {
+      player: player.hpMax - player.hp,
+      enemy: 1000 - foe.hp,
+      crate: blows[0]!,
+      thrown: 10 * physics.tank!.velocity.length(),
+    };
   });
-  expect(open![0]).toBeGreaterThan(15);
-  expect(sheltered![0]).toBeLessThan(0.5 * open![0]);
-  expect(sheltered![1], 'thrown').toBeLessThan(0.5 * open![1]);
+  for (const [what, loss] of Object.entries(open!)) {
+    expect(loss, what).toBeGreaterThan(15);
+    expect(sheltered![what as keyof typeof open], what).toBeLessThan(0.5 * loss);
+  }
 });
 
 test.each([0, 90, 180])('a blast at its side breaks the track there, also when it has turned by %i°', (degrees) => {

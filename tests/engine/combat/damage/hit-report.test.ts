@@ -23,6 +23,8 @@ test.each([
   ['the floor of a cave', { edits: 2 }, { edits: 3 }, 'ПОРОДА ВЫБИТА', 'ГРУНТ РАЗРУШЕН'],
   ['its wall', { surfaceKind: 'wall' }, { edits: 1 }, 'ПОРОДА ВЫБИТА', 'СТЕНА ДЕФОРМИРОВАНА'],
   ['its ceiling', { surfaceKind: 'ceiling' }, { edits: 1 }, 'ПОРОДА ВЫБИТА', 'СВОД УГЛУБЛЁН'],
+  ['rock that has been dug into before', { edits: 2, hp: 50 }, { hp: 40 }, 'ЦЕЛЬ · −10', 'ЦЕЛЬ ЕЩЁ ДЕРЖИТСЯ'],
+  ['a heart that was hit before', { weakHits: 2, hp: 50 }, { hp: 40 }, 'ЦЕЛЬ · −10', 'ЦЕЛЬ ЕЩЁ ДЕРЖИТСЯ'],
   ["a spitter's heart", { hp: 900 }, { hp: 700, weakHits: 1 }, 'СЕРДЦЕ ПРОБИТО', '−200 · ОГНЕННЫЙ ЗАЛП СБИТ'],
   [
     'a vesicle that is about to burst',

@@ -17,6 +17,11 @@ import { type ActorFractureOptions, fractureActorMesh } from '../../../../src/en
 import { centralSurfacePoint } from '../../../../src/engine/combat/debris/central-surface-point';
 import { convexHullOfPoints } from '../../../../src/engine/combat/debris/convex-hull';
 import { fractureMeshNative } from '../../../../src/engine/combat/debris/native-fracture';
+import { buildBomberModel } from '../../../../src/models/fleet/bomber-model';
+import type { FleetForms } from '../../../../src/models/fleet/fleet-forms';
+import { createMeshKit } from '../../../../src/models/kit/mesh-kit';
+import { paintsOf } from '../../../play/paints';
+import { differenceInLook } from '../../../play/picture';
 
 const skin = Object.assign(new MeshStandardMaterial({ color: 0xff8844 }), { onBeforeCompile: () => {} });
 
@@ -108,6 +113,16 @@ test('a model of many parts comes apart along its seams, neighbours together', (
     expect.closeTo(2),
     expect.closeTo(30 * whole, 1),
   ]);
+});
+
+test('the pieces of a painted model look like the whole', () => {
+  const forms = { fleetForm: (_name, fallback) => fallback } as Partial<FleetForms> as FleetForms;
+  const whole = buildBomberModel(createMeshKit(), forms).g;
+  const pieces = new Group().add(...fractureMeshNative(whole).parts.map(({ mesh }) => mesh));
+  expect(pieces.children).toHaveLength(18);
+  expect(differenceInLook(whole, pieces)).toBe(0);
+  const paints = [whole, pieces].map((model) => paintsOf(model).replace(/, shadow .*/, ''));
+  expect(paints[1]).toBe(paints[0]);
 });
 
 test('a hull encloses its points, and what is flat has none', () => {

@@ -108,26 +108,30 @@ test('a bubble stands over its tank, makes way for panels and hides behind hills
   const tank = actor();
   tank.t?.g?.position.set(0, 0, 20);
   let isHill = false;
+  const above = new Vector3(0, 1, 0);
   const show = (seconds: number): void => {
     for (let frame = Math.round(seconds * 20); frame > 0; frame--) {
-      banter.update(0.05, { actors: [tank], camera, occluded: () => isHill });
+      banter.update(0.05, { actors: [tank], camera, up: (_, out) => out.copy(above), occluded: () => isHill });
     }
   };
   show(2);
   tank.see = true;
   show(0.6);
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(true);
+  expect(BanterLines.meet).toContain(page.texts.get('enemy-comic-bubble-0'));
   expect(page.classes.has('enemy-comic-bubble-0 enemy-comic-bubble')).toBe(true);
   expect(page.styles.get('enemy-comic-bubble-0 opacity')).toBe('1.00');
   expect(page.styles.get('enemy-comic-bubble-0 transform')).toContain('translate(400.0px, 300.0px)');
   // The camera looks along +z, with +x on its left.
+  const left = (): number => Number(page.styles.get('enemy-comic-bubble-0 transform')!.match(/[\d.]+/)![0]);
   tank.t?.g?.position.setX(3);
   show(0.1);
-  const [left = 0] = page.styles
-    .get('enemy-comic-bubble-0 transform')!
-    .match(/[\d.]+/)!
-    .map(Number);
-  expect([left > 250, left < 350]).toEqual([true, true]);
+  expect([left() > 250, left() < 350]).toEqual([true, true]);
+  // On a planet another way is up.
+  above.set(1, 0, 0);
+  show(0.1);
+  expect(left()).toBeLessThan(200);
+  above.set(0, 1, 0);
   tank.t?.g?.position.setX(0);
   let aside = 0.1;
   page.clearPlace = (_, { x, y }) => ({ x: x + aside, y });

@@ -79,6 +79,17 @@ test('a high explosive burst beside the plane brings it down, once', () => {
   expect(field.registry.hazards.map(({ p }) => p.distanceTo(at) < 3)).toEqual([true]);
 });
 
+test('the nearer a blast, the more of it a plane takes', () => {
+  const [near = 0, far = 0] = [3, 15].map((below) => {
+    const { battle, callBomber } = airfield();
+    const plane = callBomber();
+    const { hp, pos } = plane;
+    battle.explode(pos.clone().setY(pos.y - below), 20, 20);
+    return hp - plane.hp;
+  });
+  expect([near > 12, far > 2, far < 0.5 * near]).toEqual([true, true, true]);
+});
+
 test('a solid shot has to meet the plane itself; two of them bring it down', () => {
   const field = airfield();
   const plane = field.callBomber();

@@ -229,6 +229,7 @@ test('hits keep it from firing and spoil its aim; the last one pays, more so fro
   expect(yard.battle.score.stats.kills).toBe(1);
   expect(yard.blasts[0]).toMatchObject({ R: 20 });
   const pieces = yard.combat.debrisPool.items.map(({ m }) => m.position.distanceTo(tank.pos));
+  expect(tank.t.fragmentMeshes(tank.t.turret), 'the whole turret flies off').toHaveLength(0);
   expect([pieces.length > 10, Math.max(...pieces) < 10]).toEqual([true, true]);
   expect(yard.registry.hazards).toHaveLength(1);
   yard.step(0.1);
@@ -257,7 +258,7 @@ test('a guard keeps to its site and sleeps while the player is far from it', () 
   expect(asleep.pos.toArray()).toEqual([-150, 5, 200]);
   // Nobody lures it far off, and it leaves alone whom it has no quarrel with.
   tank.destroy();
-  yard.physics.tank!.position.set(0, 7, -35);
+  yard.physics.tank!.position.set(-90, 7, -10);
   const lured = yard.spawn(0, 200, 0, 'leopard');
   lured.guard = { id: 'dam', position: new Vector3(0, 5, 220) };
   Object.assign(lured, { keep: 30, yaw: Math.PI });
@@ -399,11 +400,14 @@ test('whoever has strayed beyond the reach of any gun comes back, though he has 
   const strays = [-200, 200].flatMap((x) => [-200, 200].map((z) => yard.spawn(x, z, 0, 'tiger')));
   for (const { world } of strays) world.lineOfSight = () => false;
   const nearest = strays.map(() => Infinity);
+  const ways = new Set<number>();
   for (let second = 0; second < 40; second++) {
     yard.step(1);
+    ways.add(strays[0]!.wp.x);
     for (const [index, { pos }] of strays.entries()) nearest[index] = Math.min(nearest[index]!, distance(pos));
   }
   expect(Math.max(...nearest)).toBeLessThan(150);
+  expect(ways.size, 'it makes up its mind').toBeLessThan(9);
 });
 
 test.each([

@@ -1,11 +1,13 @@
 import {
   Box3,
   type BufferAttribute,
+  type BufferGeometry,
   Color,
   type Line,
   type Mesh,
+  type MeshBasicMaterial,
   PerspectiveCamera,
-  type PointLight,
+  PointLight,
   Scene,
   Vector3,
 } from 'three';
@@ -17,6 +19,7 @@ import { transferLaserState } from '../../../../src/engine/combat/laser/world-la
 import type { ShotLaunch } from '../../../../src/engine/contracts/sub-world';
 import { isShown } from '../../../play/drawn-things';
 import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
+import { Diary, expectFilm } from '../../structures/film';
 import { firingRange } from '../firing-range';
 
 const STEP = 1 / 60;
@@ -166,6 +169,38 @@ test('it glows as it gathers, and its beam is a full line from beside, from behi
   await see('beside', new Vector3(4, 1.5, 2), up(6));
   await see('behind', new Vector3(0.4, 0.7, -3), up(40));
   await see('afar', new Vector3(120, 30, 30), up(30));
+});
+
+test('it swells, flashes and turns as it gathers, flares up and fades, and goes dark when it is let go', async () => {
+  const scene = new Scene();
+  const { laser, run } = build({ scene, contact: () => ({ point: up(60) }) }, { cooldown: 0.8 });
+  const figures: Record<string, () => number> = { 'told: charged, tenths': () => 10 * laser.state().chargeProgress };
+  scene.traverse((node) => {
+    const name = node.name.replace('laser-', '');
+    if (node instanceof PointLight) figures[`${name}: strength, tenths`] = () => 10 * node.intensity;
+    const { material } = node as Mesh<BufferGeometry, MeshBasicMaterial>;
+    if (!material) return;
+    const whileSeen = (read: () => number) => () => (isShown(node, scene) ? read() : 0);
+    const turned = (): number => (18 * node.rotation.z) / Math.PI;
+    figures[`${name}: m wide, hundredths`] = whileSeen(() => 100 * node.scale.x);
+    figures[`${name}: cm before the muzzle`] = whileSeen(() => 100 * node.position.z);
+    figures[`${name}: not clear, tenths`] = whileSeen(() => 10 * material.opacity);
+    figures[`${name}: turned left, tens of °`] = whileSeen(turned);
+    figures[`${name}: turned right, tens of °`] = whileSeen(() => -turned());
+  });
+  await expectFilm('../battles/laser', {
+    seconds: 6.4,
+    diary: new Diary(),
+    debris: [],
+    step: run,
+    figures,
+    deeds: [
+      [0, () => laser.setHeld(true)],
+      [4, () => laser.setHeld(false)],
+      [4.2, () => laser.setHeld(true)],
+      [5.6, () => laser.setHeld(false)],
+    ],
+  });
 });
 
 test('what one world has heated up is still hot in the next', () => {

@@ -1,4 +1,4 @@
-import { Vec3 } from 'cannon-es';
+import { Body, Vec3 } from 'cannon-es';
 import { describe, expect, test } from 'vitest';
 import { lcgRandom } from '../../../../src/math/random-streams';
 import { dropBox, wall } from '../../physics/small-worlds';
@@ -266,6 +266,7 @@ describe('getting out', () => {
     physics.setCrawl(true);
     drive.go(1, { throttle: 1 });
     const tank = physics.createTank({ x: 0, y: 0, z: 0 });
+    expect(physics.world.bodies.filter(({ type }) => type === Body.DYNAMIC)).toEqual([tank]);
     tank.quaternion.setFromEuler(0, Math.PI / 2, 0);
     drive.go(3.2, { throttle: 1 });
     expect([physics.crawlRequested, tank.mass, tank.velocity.x > 12]).toEqual([false, 5500, true]);

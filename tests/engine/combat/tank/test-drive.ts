@@ -5,14 +5,16 @@ import type { Soil } from '../../../../src/engine/combat/tank/recovery-host';
 import type { TerrainPhysics } from '../../../../src/engine/combat/tank/terrain-physics';
 import { groundOf, STEP } from '../../physics/small-worlds';
 
-interface Controls {
+export interface Controls {
   throttle?: number;
   steer?: number;
   brake?: boolean;
   soil?: Soil;
+  /** Seconds for which it has been driving without getting anywhere. */
+  stalled?: number;
 }
 
-interface Start {
+export interface Start {
   x?: number;
   z?: number;
   /** Degrees; 0 looks along +z. */
@@ -40,7 +42,7 @@ export class TestDrive {
     this.standOnGround(x, z, yaw / DEGREES);
   }
 
-  go(seconds: number, { throttle = 0, steer = 0, brake, soil }: Controls = {}): this {
+  go(seconds: number, { throttle = 0, steer = 0, brake, soil, stalled }: Controls = {}): this {
     const before = this.tank.velocity.clone();
     this.hardest = 0;
     this.steepest = 0;
@@ -48,7 +50,7 @@ export class TestDrive {
     let flight = 0;
     for (let step = 0; step < Math.round(seconds / STEP); step++) {
       this.physics.drive(throttle, steer, brake, soil, STEP);
-      this.physics.groundAssist(this.height, throttle, 0);
+      this.physics.groundAssist(this.height, throttle, stalled);
       this.physics.step(STEP);
       this.hardest = Math.max(this.hardest, this.tank.velocity.distanceTo(before) / STEP);
       before.copy(this.tank.velocity);

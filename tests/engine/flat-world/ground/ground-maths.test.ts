@@ -121,6 +121,9 @@ test('mud holds an enemy, but never the player', () => {
   expect(player.update(20, silt, 0, -1)).toMatchObject({ sink: 0, stuck: false, stalled: 20 });
   expect(player.update(0, silt).grip).toBeCloseTo(0.712, 6);
   expect(enemy.update(20, silt)).toMatchObject({ grip: 0.03, sink: 0.65, stuck: true, mud: 15 });
+  // The garage tells how well each tank gets through it.
+  const [poor, good] = [0.8, 1.6].map((mudFactor) => new GroundExposure().update(5, silt, 0, 1, mudFactor));
+  expect([good!.grip > poor!.grip + 0.05, good!.mud < 0.7 * poor!.mud]).toEqual([true, true]);
 });
 
 test.each([

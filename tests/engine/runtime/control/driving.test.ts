@@ -97,7 +97,7 @@ test('every key of the driver does what he expects to see', () => {
   expect(tank.sp).toBeGreaterThan(-3);
   const [torn = 0, whole = 0] = belts();
   expect(torn).toBeLessThan(0.6 * whole);
-  const linksLeft = tank.t.trackBelts.map(({ links }) => links.filter(({ visible }) => visible).length / links.length);
+  const linksLeft = tank.t.trackBelts.map(({ links, batch }) => batch.mesh.count / links.length);
   expect(linksLeft).toEqual([expect.closeTo(0.25, 1), 1]);
   hold('Space', 1);
   hold('KeyF', 6);

@@ -82,7 +82,8 @@ beforeEach(() => {
 test('the tank drives off, leaves prints, and aims steadily again when it stands', () => {
   const { player, input, prints, run } = game;
   expect(player.settle).toBe(1);
-  player.rec = 1;
+  const clocks = { reload: 3, heavy: 9, rapidT: 9, shieldT: 9, doubleT: 9 };
+  Object.assign(player, { rec: 1, ...clocks });
   run(0.05);
   expect(player.t.recoil.position.z, 'the barrel after a shot').toBeLessThan(-1);
   input.keys.KeyW = true;
@@ -90,8 +91,16 @@ test('the tank drives off, leaves prints, and aims steadily again when it stands
   expect(player.sp).toBeGreaterThan(8);
   expect(player.pos.z).toBeGreaterThan(10);
   expect(player.t.g.position).toEqual(player.pos);
+  expect(player.t.wheels[0]!.rotation.x, 'its wheels roll ahead').toBeGreaterThan(5);
+  const heights = player.t.wheels.map(({ position }) => position.y);
+  expect([Math.min(...heights) > 0.7, Math.max(...heights) < 0.9], 'and hardly bob').toEqual([true, true]);
+  // The loader and all supplies go by the same clock.
+  for (const [name, time] of Object.entries(clocks)) {
+    expect(player[name as keyof typeof clocks], name).toBeCloseTo(Math.max(0, time - 4), 0);
+  }
   expect(player.settle).toBe(0);
-  expect(prints.length).toBeGreaterThan(10);
+  // Two to a metre.
+  expect(prints.length / player.pos.z).toBeCloseTo(2, 0);
   expect(Math.max(...prints)).toBeLessThan(-2);
   input.keys.KeyW = false;
   input.keys.Space = true;

@@ -30,6 +30,9 @@ test('finds whatever reaches a place, in the order of the list, while things com
   expect(entities.every((entity) => entity.alive)).toBe(true);
   const runner = thing(-400, 0, 3);
   entities.push(runner);
+  // Somebody goes, and so all that are left are sorted anew, the runner too.
+  entities[0]!.alive = false;
+  registry.prune();
   for (let step = 0; step < 600; step++) {
     runner.pos.x += 1;
     registry.updateAll(1 / 60);
