@@ -54,7 +54,7 @@ const takes: Record<string, () => Scene> = {
     const sub = world.surface();
     sub.timer.remaining = 6;
     world.film(sub.g.position);
-    return { ...world, seconds: 24, movers: { boat: sub.g, lid: sub.hatch } };
+    return { ...world, isSmooth: false, seconds: 24, movers: { boat: sub.g, lid: sub.hatch } };
   },
   'train uncoupled'() {
     const world = directed(railRing());

@@ -46,12 +46,13 @@ test('everything stays where it was built, on uneven ground too', () => {
 });
 
 test('the three tasks are won by knocking out a support, rolling the barrel and scattering the crates', () => {
-  const { yard, tasks, play, recycled, scene, physics } = playground();
+  const { yard, tasks, play, recycled, scene, physics, debris } = playground();
   play(2);
   const [, post] = yard.posts;
   post?.blast(post.pos, 10, 46);
   expect(post?.alive).toBe(true);
   post?.blast(post.pos, 10, 1);
+  expect(debris, 'the post and its splinters').toHaveLength(8);
   expect(play(8)).toMatchObject({ id: 'support' });
 
   yard.resetBarrel();
@@ -81,6 +82,7 @@ test('the three tasks are won by knocking out a support, rolling the barrel and 
   expect(tasks.state()).toMatchObject({ done: true, item: undefined });
 
   const broken = yard.stack.filter(({ fragment }) => fragment);
+  expect(debris.length).toBeGreaterThan(6 * broken.length);
   yard.resetStack();
   expect(recycled).toHaveLength(broken.length);
 });
