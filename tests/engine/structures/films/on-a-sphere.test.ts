@@ -230,6 +230,8 @@ const countSunk = (debris: Scene['debris']): number =>
 
 test.each(Object.entries(takes))('on a planet: %s', async (name, take) => {
   const scene = take();
+  // A crater somewhere else moves none of them.
+  for (const thing of scene.entities ?? []) thing.terrainChanged?.();
   const figures = { ...scene.figures, 'pieces in the ground': () => countSunk(scene.debris) };
   await expectFilm(`planet/${name.replaceAll(' ', '-')}`, { ...scene, figures });
 });

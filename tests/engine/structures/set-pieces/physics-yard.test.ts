@@ -80,6 +80,12 @@ test('the three tasks are won by knocking out a support, rolling the barrel and 
   for (const crate of yard.stack) crate.blast(under, 12, 220);
   expect(play(6)).toMatchObject({ id: 'chain', shots: 1 });
   expect(tasks.state()).toMatchObject({ done: true, item: undefined });
+  const heavy = [yard.barrel, yard.beam, yard.cargo];
+  for (const thing of heavy) thing.blast(thing.pos, 12, 900);
+  expect(
+    heavy.map(({ alive }) => alive),
+    'they only roll and fall',
+  ).toEqual([true, true, true]);
 
   const broken = yard.stack.filter(({ fragment }) => fragment);
   expect(debris.length).toBeGreaterThan(6 * broken.length);
