@@ -107,12 +107,12 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     game.gear.winchCooldown = 1;
     const shoes = () =>
       player.t.trackBelts.flatMap(({ batch }) => [...(batch.mesh as InstancedMesh).instanceMatrix.array]);
-    const atRest = shoes();
+    const standing = shoes();
     key('KeyW', true);
     await play(1.2);
     key('KeyW', false);
     expect(player.sp).toBeGreaterThan(2);
-    expect(shoes(), 'the tracks run').not.toEqual(atRest);
+    expect(shoes(), 'the tracks run').not.toEqual(standing);
     const { scene } = game.layers.current ?? game.stage;
     const dust = puffsIn(scene).filter((puff) => puff.distanceTo(player.pos) < 9 && puff.y < player.pos.y + 1.5);
     // Nothing lies about loose in or on a cell, or on the globe.
