@@ -28,6 +28,7 @@ test('the garage shows and tells what is chosen, and sends the player off with i
   const story = new Story(page);
   await story.tell('the heavy tank', () => page.press('[data-model="bunker"]'));
   await story.tell('a beast', () => page.press('[data-skin="zebra"]'));
+  await story.tell('the round for it', () => page.press('preview-round'));
   await story.tell('a shark for its rounds', () => page.press('[data-round-skin="shark"]'));
   await story.tell('another round is looked at', () => page.choose('round-preview-ammo', 'rocket'));
   await expectPicture('page/garage-round', look);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openPage } from '../play/opened-page/opened-page';
-import { compareReadings, whatIsRead } from '../play/opened-page/what-is-read';
+import { compareReadings, isSeen, whatIsRead } from '../play/opened-page/what-is-read';
 
 const VISITS = [
   '',
@@ -12,7 +12,7 @@ const VISITS = [
   '?world=arcade-globe',
 ];
 
-test('before the game has loaded, the menu says what each visit is about', async () => {
+test('before the game has loaded, the menu says what each visit is about, and leads on', async () => {
   const menus = new Map<string, string[]>();
   for (const visit of VISITS) {
     const page = await openPage(visit, { game: false });
@@ -22,7 +22,11 @@ test('before the game has loaded, the menu says what each visit is about', async
     list.value = 'coop';
     page.happen('pageshow');
     expect(list.value).toBe(value);
-    menus.set(page.address.search, whatIsRead(page.element('.operation-card')));
+    const lines = whatIsRead(page.element('.operation-card'));
+    if (isSeen(page.element('operation-choice'))) page.choose('operation-select', 'fishing');
+    for (const button of ['route-entry', 'new-map']) if (isSeen(page.element(button))) page.press(button);
+    const ways = page.ways.map((way) => `→ ${way.replace(/seed=\d+/, 'seed=…')}`);
+    menus.set(page.address.search, [...lines, ...ways]);
   }
   await expect(compareReadings(menus)).toMatchFileSnapshot('../pictures/page/menus.txt');
 });

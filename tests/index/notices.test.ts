@@ -27,6 +27,10 @@ test('what the page tells of the device, and what comes of it', async () => {
   await story.tell('no, thanks', () => page.press('device-dismiss'));
   await story.tell('the device is still slow', isSlow);
 
+  const lost = '<i id="world-scripts" hidden>{"cell-world":["lost.js"]}</i>';
+  page.document.body.append(...page.document.build(lost));
+  await story.tell('one of the files of a world is lost on its way', () => void page.tank.enterCellWorld(), 1);
+
   const back = () => page.window.KorvantApp.back();
   await story.tell('back, on a phone', () => expect(back()).toBe(true));
   await story.tell('the settings', () => page.press('settings-open'));
@@ -40,6 +44,13 @@ test('what the page tells of the device, and what comes of it', async () => {
   page.key('KeyB');
   expect(page.store.has('tank_ammo')).toBe(false);
   await expect(`${story}`).toMatchFileSnapshot('../pictures/page/notices.txt');
+});
+
+test('without a network the player is told why there is no game', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const page = await openPage('?world=classic', { isOffline: true });
+  log.mockRestore();
+  expect(page.text('error-message')).toMatch(/^Не удалось загрузить корвант\. .*Проверь подключение к сети/);
 });
 
 test('an iPhone is told how to install the game', async () => {

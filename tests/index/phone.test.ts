@@ -26,7 +26,8 @@ test('fingers press, drive and aim, and a pause takes all of them off', async ()
     const { shots } = game.state().stats;
     page.send(button, 'pointerdown', HELD);
     await page.play(5);
-    page.send(button, 'pointerup', HELD);
+    // The finger has slid off meanwhile.
+    page.send('c', 'pointerup', HELD);
     return game.state().stats.shots - shots;
   };
   // Each gun tells of its own shell.
@@ -39,17 +40,27 @@ test('fingers press, drive and aim, and a pause takes all of them off', async ()
   const { position, aim, elevation } = game.state();
   page.send('touch-fire', 'pointerdown', { ...HELD, pointerId: 7 });
   page.send('joystick', 'pointerdown', { ...HELD, clientX: 75, clientY: 275 });
-  page.send('joystick', 'pointermove', { ...HELD, clientX: 75, clientY: 200 });
+  page.send('c', 'pointermove', { ...HELD, clientX: 75, clientY: 200 });
   const swipe = { ...HELD, pointerId: 6 };
   page.send('c', 'pointerdown', { ...swipe, clientX: 400, clientY: 200 });
-  for (const way of [50, 100]) page.send('c', 'pointermove', { ...swipe, clientX: 400 + way, clientY: 200 - way });
+  // Over whatever lies in their way.
+  for (const way of [50, 100])
+    page.send('touch-zoom', 'pointermove', { ...swipe, clientX: 400 + way, clientY: 200 - way });
   await page.play(2);
   const now = game.state();
   // The tank looks along z, and its turret turns to the right and up.
   expect(now.position[2] - position[2]).toBeGreaterThan(8);
   expect([aim - now.aim, now.elevation - elevation]).toEqual([expect.closeTo(0.22), expect.closeTo(0.12)]);
+  // Whoever lifts his fingers drives and aims no more.
+  const hands = () => [game.state().driving, page.element('stick').style.transform];
+  const atRest = [{ throttle: 0, steer: 0 }, ''];
+  for (const finger of [HELD, swipe]) page.send('touch-zoom', 'pointerup', finger);
+  page.send('c', 'pointermove', { ...swipe, clientX: 400, clientY: 200 });
+  expect([hands(), game.state().aim]).toEqual([atRest, now.aim]);
+  page.send('joystick', 'pointerdown', { ...HELD, clientX: 75, clientY: 200 });
+  expect(game.state().driving.throttle).toBe(1);
   page.press('pause');
-  expect([game.state().driving, page.element('stick').style.transform]).toEqual([{ throttle: 0, steer: 0 }, '']);
+  expect(hands()).toEqual(atRest);
   const isAtHand = () => isSeen(page.element('touch-fire'));
   expect([isAtHand(), page.element('touch-fire').classes.has('pressed')]).toEqual([false, false]);
   page.press('startBtn');

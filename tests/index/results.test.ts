@@ -8,15 +8,15 @@ const ENDS = [
   ['tasks', 'won'],
   ['tasks', 'lost'],
   ['contracts', 'won'],
-  ['operations', 'won'],
-  ['operations', 'lost'],
+  ['operations&operation=launch&intro=1', 'won'],
+  ['operations&operation=descent', 'lost'],
 ] as const;
 
 test('each kind of run tells what it is about, and its end what has come of it and where it goes on', async () => {
   const battles = new Map<string, string[]>();
   const results = new Map<string, string[]>();
   for (const [mode, end] of ENDS) {
-    const page = await openPage(`?world=classic&mode=${mode}&operation=coop&seed=7`);
+    const page = await openPage(`?world=classic&mode=${mode}&seed=7`);
     page.press('startBtn');
     await page.play(1);
     battles.set(mode, whatIsRead(page.document.body));

@@ -26,7 +26,8 @@ test('what the player has chosen is found again at his next visit', async () => 
   // Five settings with a word on the quality; and in the garage three choices, each with its old place and its texts.
   expect(chosen.filter((line) => !untouched.includes(line)).length).toBeGreaterThan(12);
 
-  const next = await openPage('', { stored: Object.fromEntries(first.store) });
+  const next = await openPage('', { stored: { ...Object.fromEntries(first.store), tank_korvant_best: '1234' } });
+  expect(next.text('record')).toBe('РЕКОРД: 1234');
   expect(readDialogs(next)).toEqual(chosen);
   const { ammo, loadout, quality, godMode } = first.game.state();
   expect(next.game.state()).toMatchObject({ ammo: { id: ammo.id }, loadout, quality, godMode });

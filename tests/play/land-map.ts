@@ -1,4 +1,5 @@
 import { Vector3 } from 'three';
+import type { SphericalSurface } from '../../src/engine/contracts/spherical-surface';
 import type { FlatGame } from '../../src/engine/runtime/start/flat-game';
 import { drawnSpheres } from './drawn-things';
 import type { WholeGame } from './games/whole-game';
@@ -74,4 +75,18 @@ export async function expectLand(
     return count ? letterFor(2 * Math.log2(count)) : ' ';
   });
   await expectPicture(name, heightAt ? `${heights}\n\n${things}` : things, MOVERS);
+}
+
+/** A whole planet, from pole to pole and once round, by a letter for each place of its ground. */
+export function drawPlanet(
+  ground: Pick<SphericalSurface, 'surfacePoint'>,
+  letterAt: (place: Vector3) => string,
+): string {
+  const [columns, rows] = [64, 24];
+  const line = (row: number) =>
+    Array.from({ length: columns }, (_, column) => {
+      const [down, round] = [(Math.PI * (row + 0.5)) / rows, (2 * Math.PI * column) / columns];
+      return letterAt(ground.surfacePoint(new Vector3().setFromSphericalCoords(1, down, round)));
+    }).join('');
+  return Array.from({ length: rows }, (_, row) => line(row)).join('\n');
 }

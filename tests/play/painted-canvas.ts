@@ -32,6 +32,11 @@ export class PaintedCanvas {
     return this.pen;
   }
 
+  /** What becomes of it as a texture. */
+  get data(): Uint8ClampedArray {
+    return this.pixels;
+  }
+
   /** Answers what colour a place of the finished picture has. */
   async look(): Promise<(x: number, y: number) => string> {
     const { width } = this;
@@ -156,6 +161,12 @@ export class PaintedCanvas {
         const width = Math.min(most, 0.6 * size * text.length);
         fill(box(pen.textAlign === 'center' ? x - width / 2 : x, y - 0.7 * size, width, 0.7 * size));
       },
+      drawImage(picture: unknown, x: number, y: number) {
+        if (!(picture instanceof PaintedCanvas)) return;
+        const { width, height, shapes: drawn } = picture;
+        const frame = `x="${x}" y="${y}" width="${width}" height="${height}"`;
+        shapes.push(`<g transform="${moves}"><svg ${frame}>${drawn.join('')}</svg></g>`);
+      },
       /** Only the whole of it is ever cleared. */
       clearRect: () => void shapes.splice(0),
     };
@@ -167,10 +178,11 @@ export class PaintedCanvas {
 /** Pixels can't be read back at once here: whoever reads them paints twice, and has them at the second go. */
 export async function paintTwice<Result>(
   paint: (makeCanvas: (width: number, height: number) => HTMLCanvasElement) => Result,
+  hasBars = false,
 ): Promise<Result> {
   const canvases: PaintedCanvas[] = [];
   const asElement = (canvas: PaintedCanvas) => canvas as unknown as HTMLCanvasElement;
-  paint((width, height) => asElement(canvases[canvases.push(new PaintedCanvas(width, height)) - 1]!));
+  paint((width, height) => asElement(canvases[canvases.push(new PaintedCanvas(width, height, hasBars)) - 1]!));
   for (const canvas of canvases) await canvas.fix();
   return paint(() => asElement(canvases.shift()!));
 }

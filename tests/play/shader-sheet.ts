@@ -141,15 +141,19 @@ function isWithin(sheet: string, other: string): boolean {
   });
 }
 
-/** Compares what each shader of a scene makes of the same few places with what it always has made of them. */
+/**
+ * Compares what each shader of a scene makes of the same few places with what it always has made of them; or, so many
+ * seconds later, what those make of them that have a clock.
+ */
 export async function expectShaderSheet(
   name: string,
   scene: Object3D,
   foot: Vector3,
   up: Readonly<Vector3> = UP,
+  later = 0,
 ): Promise<void> {
-  const clocks = shaderClocks(scene).map(({ clock }) => ({ clock, before: clock.value }));
-  for (const { clock } of clocks) clock.value = MOMENT;
+  const clocks = shaderClocks(scene).map(({ clock, name: uniform }) => ({ clock, uniform, before: clock.value }));
+  for (const { clock } of clocks) clock.value = MOMENT + later;
   const lines: string[] = [];
   const known = new Set<string | Material>();
   const emptyPictures = fillPictures(scene);
@@ -159,7 +163,8 @@ export async function expectShaderSheet(
     for (const material of [own].flat()) {
       if (known.has(material)) continue;
       known.add(material);
-      const { vertexShader, fragmentShader } = compileShader(material);
+      const { vertexShader, fragmentShader, uniforms } = compileShader(material);
+      if (later && !clocks.some(({ uniform }) => uniform in uniforms)) continue;
       const source = vertexShader + fragmentShader;
       if (known.has(source)) continue;
       known.add(source);

@@ -116,7 +116,10 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
   test('each of its shaders places and paints as it always has', async () => {
     const { layers, stage, player } = whole.game;
     const up = layers.spherical ? player.pos.clone().normalize() : undefined;
-    await expectShaderSheet(`shaders/${layer}-painted`, layers.current?.scene ?? stage.scene, player.pos, up);
+    const { scene } = layers.current ?? stage;
+    await expectShaderSheet(`shaders/${layer}-painted`, scene, player.pos, up);
+    // What flows, sways or flickers has moved on.
+    await expectShaderSheet(`shaders/${layer}-later`, scene, player.pos, up, 2.6);
   });
 
   test('whatever a round can hit is drawn, and once', () => {

@@ -31,7 +31,9 @@ test('the score grows by what the player is told, a raid warns only while it com
   const before = game.score.score;
   tank.killAll();
   pass(game, 3);
-  expect([game.waves.betweenWaves, game.hostile()]).toEqual([true, true]);
+  // The guns of passing cars wait for later waves.
+  const areCarsArmed = () => game.contexts.traffic().hostile();
+  expect([game.waves.betweenWaves, game.hostile(), areCarsArmed()]).toEqual([true, true, false]);
   const crate = game.registry.updatables.find((thing) => thing instanceof SupplyCrate);
   expect(crate?.pos.distanceTo(game.player.pos)).toBeLessThan(90);
   expect(promised()).toBeGreaterThan(400);
@@ -50,6 +52,7 @@ test('the score grows by what the player is told, a raid warns only while it com
   );
   // The last blow fells what a contract pays for, too.
   game.waves.wave = 8;
+  expect(areCarsArmed()).toBe(true);
   const contracts = game.contracts.done;
   tank.killAll();
   breakOff(game.airship, game.airship.core);

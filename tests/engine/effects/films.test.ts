@@ -69,6 +69,10 @@ interface Film {
   readonly slope?: number;
   /** The share of daylight that falls on smoke. */
   readonly light?: number;
+  /** The graphics level. */
+  readonly quality?: number;
+  /** Of the camera, m. */
+  readonly away?: number;
   /** Planets have none of it. */
   readonly isFlat?: boolean;
   /** Thick smoke and fire hide the sparks and the thin smoke in them. */
@@ -81,7 +85,7 @@ interface Film {
 const shell = (id: string, color = 0xff8855) => ({ id, color });
 const burst = (id: string): Film => ({
   name: `burst-${id}`,
-  letter: { he: 1, dart: 0.15 }[id] ?? 0.4,
+  letter: { he: 1, lob: 1, dart: 0.15 }[id] ?? 0.4,
   moments: [0.1, 0.4, 1.5],
   begin: ({ shots, place, way }) => shots.impact(place(0, 0.2), shell(id), way(0.9, -0.4)),
 });
@@ -134,6 +138,9 @@ const films: Film[] = [
     each: burn,
   },
   { name: 'fire-sparks', letter: 0.3, moments: [0.5], without: 'billows', each: burn },
+  // Less of both, but not nothing.
+  { name: 'fire-from-afar', letter: 0.6, moments: [3], away: 200, each: burn },
+  { name: 'blast-on-a-weak-phone', letter: 0.9, moments: [0.1, 0.6], quality: 0, begin: blast },
   ...['grass', 'river', 'clay', 'silt', 'oil'].map(
     (kind): Film => ({
       name: `tracks-on-${kind}`,
@@ -206,7 +213,7 @@ const films: Film[] = [
       if (Math.round(time / STEP) % 30 === 0) air.plumes.ashColumn(place(0, 2), 6);
     },
   },
-  ...['ap', 'he', 'buck', 'dart', 'ring'].map(burst),
+  ...['ap', 'he', 'lob', 'buck', 'clusterlet', 'dart', 'ring'].map(burst),
   {
     name: 'cluster-opens',
     letter: 0.4,
@@ -225,7 +232,7 @@ const films: Film[] = [
 ];
 
 function record(
-  { name, letter, moments, isWet = false, slope, light, without, begin, each }: Film,
+  { name, letter, moments, isWet = false, slope, light, quality = 2, away = 40, without, begin, each }: Film,
   { at, frame }: (typeof grounds)[number],
 ) {
   const scene = new Scene();
@@ -233,7 +240,7 @@ function record(
   const up = ground.up(at, new Vector3());
   const way: Stage['way'] = (x, y, z = 0) => fromLevel(up, x, y, z, new Vector3());
   const place: Stage['place'] = (x, y, z) => way(x, y, z).add(at);
-  const air = new FireAndDust({ scene, eye: place(0, 10, 40), ground, quality: () => 2, light });
+  const air = new FireAndDust({ scene, eye: place(0, 10, away), ground, quality: () => quality, light });
   const upAt = (point: Point3, out = new Vector3()) => ground.up(point, out);
   const shots = new CombatEffects(scene, { surface: { upAt }, light });
   const stage = { air, shots, random: new GameplayRandom(5), place, way };

@@ -29,12 +29,17 @@ test.each([
   expect(new Raycaster(eye, way).intersectObject(game.player.t.g)).toEqual([]);
 });
 
-test('in the last stage of the descent the sign stands on the boss', async () => {
+test('after the descent the sign stands over the mountain, then on its boss, and a replay has him in it', async () => {
   const { game, host } = await playableGame('mode=operations&operation=descent&world=classic&seed=7');
   game.operations!.runner.story!.visitedLower = true;
-  game.helicopter.deliver(game.places.site('bigdish')!, 0);
+  const dish = game.places.site('bigdish')!;
+  game.helicopter.deliver(dish, 0);
   await game.apocalypse.load();
-  pass(game, 15);
+  pass(game, 1);
+  const { target } = game.missions.routeCard!.marker;
+  const over = target!.position[1] - dish.y;
+  expect([target!.label, over > 10 && over < 40]).toEqual(['ГОРА ПРОСЫПАЕТСЯ', true]);
+  pass(game, 14);
   const boss = game.apocalypse.current!.boss!;
   const head = boss.parts.get(boss.head)!.m.getWorldPosition(new Vector3());
   game.aim.aimTurretAt(head.toArray());
@@ -42,4 +47,8 @@ test('in the last stage of the descent the sign stands on the boss', async () =>
   const sign = placeOnPage(host.page, 'route-marker');
   const seen = head.project(game.stage.camera);
   expect(sign).toEqual({ x: expect.closeTo(seen.x), y: expect.closeTo(seen.y) });
+  game.replay.seal();
+  const recorded = game.replay.clip!.actors.filter(({ nodeId }) => boss.g.getObjectById(nodeId));
+  // His skin follows his bones.
+  expect(new Set(recorded.map(({ isBone }) => isBone)).size).toBe(2);
 });

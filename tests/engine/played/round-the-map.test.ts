@@ -271,13 +271,15 @@ test('rounds meet everything where it is drawn, and what they break away is draw
 });
 
 test('wherever the player goes, bushes and grass stand round him', async () => {
-  const { game, tank, play } = whole;
+  const { game, host, tank, play } = whole;
   const { scene } = game.stage;
   const matrix = new Matrix4();
+  const lands: (string | undefined)[] = [];
   for (const id of ['airport', 'sawmill', 'spaceport']) {
     const { x, z, r } = game.places.site(id)!;
     tank.relocate(x + r + 40, z + 20);
     await play(0.3);
+    lands.push(host.page.texts.get('climate-label'));
     const isNear = (plant: Vector3) => plant.distanceTo(game.player.pos) < 30;
     const bushes = (scene.getObjectByName('undergrowth')!.children as InstancedMesh[]).flatMap((bed) =>
       Array.from({ length: bed.count }, (_, index) => {
@@ -291,4 +293,5 @@ test('wherever the player goes, bushes and grass stand round him', async () => {
     );
     expect([bushes.filter(isNear).length > 20, tufts.filter(isNear).length > 50], id).toEqual([true, true]);
   }
+  expect(lands).toEqual(['СРЕДНЯЯ ПОЛОСА', 'СРЕДНЯЯ ПОЛОСА', 'БАЙКОНУР']);
 });

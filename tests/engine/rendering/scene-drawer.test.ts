@@ -53,24 +53,26 @@ function drawnBy(camera: Camera, scene: Object3D): Mesh[] {
 
 test('a frame shows its own moment, and leaves the scene as it was even when it fails', () => {
   const { scene, player, physics, drawer, renderer, camera, box } = world();
-  const [walker, roof, ...crates] = [box(), box(), box(), box()] as const;
-  scene.add(walker, roof, ...crates);
+  const [walker, train, roof, ...crates] = [box(), box(), box(), box(), box()] as const;
+  scene.add(walker, train, roof, ...crates);
   player.t.g.visible = false;
   drawer.movers.add(walker);
+  drawer.movers.addEach((visit) => visit(train));
   drawer.draw(renderer, camera, 0);
   walker.position.x = 1;
+  train.position.x = 4;
   physics.world.time = 0.1;
 
   let seen: unknown;
   renderer.render = () => {
-    seen = [walker.position.x, drawer.tankPosition.x, roof.visible, drawnBy(camera, scene).length];
+    seen = [walker.position.x, train.position.x, drawer.tankPosition.x, roof.visible, drawnBy(camera, scene).length];
     throw new Error('lost context');
   };
   expect(() => drawer.draw(renderer, camera, 0.01, () => drawer.hide(roof))).toThrow('lost context');
-  expect(seen).toEqual([expect.closeTo(0.9), expect.closeTo(-0.06), false, 1]);
-  expect([walker.position.x, player.t.g.position.x, player.t.g.visible]).toEqual([1, 0, false]);
-  expect(drawnBy(camera, scene)).toEqual([walker, roof, ...crates]);
-  expect(drawer.state()).toEqual({ batches: 1, batched: 3, refused: 0 });
+  expect(seen).toEqual([expect.closeTo(0.9), expect.closeTo(3.6), expect.closeTo(-0.06), false, 1]);
+  expect([walker.position.x, train.position.x, player.t.g.position.x, player.t.g.visible]).toEqual([1, 4, 0, false]);
+  expect(drawnBy(camera, scene)).toEqual([walker, train, roof, ...crates]);
+  expect(drawer.state()).toEqual({ batches: 1, batched: 4, refused: 0 });
 });
 
 test('what stands outside the view is in a frame only while its shadow is drawn', () => {

@@ -36,11 +36,12 @@ test('every part collides where it is drawn, also when it has been moved and tur
     for (const part of structure.parts.values()) {
       if (!part.shape) continue;
       for (const x of [0, 5, 7]) {
-        if (metresApart(structure, part) > 0.1) astray.add(`${structure.kind}: ${part.tag}`);
+        // Leaves stick out a little.
+        const slack = part.tag === 'leaves' ? 0.8 : 0.1;
+        if (metresApart(structure, part) > slack) astray.add(`${structure.kind}: ${part.tag}`);
         structure.movePart(part.id, new Vector3(x, 2, 3), part.m.quaternion.clone().premultiply(turn));
       }
     }
   }
-  // Only leaves stick out.
-  expect([...astray]).toEqual(['chain-tree: leaves']);
+  expect([...astray]).toEqual([]);
 });

@@ -7,6 +7,7 @@ import type { Point3 } from '../../../src/math/vectors';
 import { GraphicsCard } from '../../play/graphics-card';
 import { expectKnown, INK } from '../../play/picture';
 import { SightBounds } from '../../play/sight-bounds';
+import { readTable, writeTable } from '../../play/tables';
 
 const COLUMNS = 48;
 const STEP = 1 / 60;
@@ -17,6 +18,10 @@ const HEADING = 9;
 /** Columns of a row that may be strange before it tells another story. */
 const SLIPS = 10;
 
+/** What is measured of a whole way, and how far it may differ. */
+const JOURNEY = ['m', 'm high', '° turned', '° leant'];
+const JOURNEY_SLACK = { share: 0.1, least: [0.5, 0.3, 6, 3] };
+
 /** All events of one kind since the beginning: how many, and sums from which their means are told. */
 interface Events {
   amount: number;
@@ -26,6 +31,8 @@ interface Events {
 /** What a yard is asked to show, to sound and to say. */
 export class Diary {
   readonly kinds = new Map<string, Events>();
+  /** How what the player sees and hears was ordered, word for word. */
+  readonly orders = new Map<string, number>();
   /** Of what is filmed, wherever it goes. */
   middle = new Vector3();
   /** From the world's axes into level ones. */
@@ -41,10 +48,26 @@ export class Diary {
     }
   }
 
+  /** Each figure counts: a sound that is half as long, or smoke that is twice as thick, is another order. */
+  noteOrder(...words: readonly unknown[]): void {
+    const order = words.map((word) => (typeof word === 'number' ? Number(word.toFixed(2)) : word)).join(' ');
+    this.orders.set(order, (this.orders.get(order) ?? 0) + 1);
+  }
+
+  noteRing(at: Point3, radius: number, seconds: number, colour = 0): void {
+    this.note(`ring of ${radius} m`, at, 1, { 's long': seconds });
+    this.noteOrder('ring', radius, seconds, colour.toString(16));
+  }
+
+  noteBurst(at: Point3, radius: number, damage: number, power = 1): void {
+    this.note(`burst of ${radius} m`, at);
+    this.noteOrder('burst', radius, damage, power);
+  }
+
   /** A piece comes off: some are thrown, others only sink down. */
-  noteRelease(piece: Object3D, velocity: Point3 = new Vector3(), spin?: number): void {
+  noteRelease(piece: Object3D, velocity: Point3 = new Vector3(), spin = 7): void {
     const { x, y, z } = new Vector3().copy(velocity).applyQuaternion(this.level);
-    const speeds = { 'm/s up': y, 'm/s along': Math.hypot(x, z) };
+    const speeds = { 'm/s up': y, 'm/s along': Math.hypot(x, z), 'rad/s': spin };
     this.note(spin === 0 ? 'sinks down' : 'is thrown', piece.getWorldPosition(new Vector3()), 1, speeds);
   }
 
@@ -64,6 +87,8 @@ export interface Scene {
   debris: readonly DebrisItem[];
   /** The least push decides where its pieces come to lie: they are only counted. */
   isScattered?: boolean;
+  /** No blow turns what moves aside, so that its whole way is measured, too. What is left alone goes like that. */
+  isSmooth?: boolean;
   scene?: Object3D;
   /** All that can be hit. */
   entities?: readonly GameEntity[];
@@ -76,6 +101,54 @@ export interface Scene {
   texts?: () => readonly string[];
   /** What is done to it, and when. */
   deeds?: readonly (readonly [second: number, deed: () => unknown])[];
+}
+
+/** How far and how high something has gone, and how much it has turned and leant. */
+class Journey {
+  private readonly place: Vector3;
+  private readonly nose: Vector3;
+  private readonly heights = [0];
+  private readonly leans = [0];
+  private metres = 0;
+  private degrees = 0;
+
+  constructor(
+    private readonly thing: Object3D,
+    private readonly diary: Diary,
+  ) {
+    this.place = thing.getWorldPosition(new Vector3());
+    this.nose = thing.getWorldDirection(new Vector3());
+  }
+
+  follow(): void {
+    const { thing, diary, place, nose, heights } = this;
+    const step = thing.getWorldPosition(new Vector3()).sub(place);
+    place.add(step);
+    this.metres += step.length();
+    heights.push(heights.at(-1)! + step.applyQuaternion(diary.level).y);
+    const now = thing.getWorldDirection(new Vector3());
+    this.degrees += (180 * now.angleTo(nose)) / Math.PI;
+    nose.copy(now);
+    const up = UP.clone().applyQuaternion(thing.getWorldQuaternion(new Quaternion()).premultiply(diary.level));
+    this.leans.push((180 * up.angleTo(UP)) / Math.PI);
+  }
+
+  measures(): number[] {
+    const { metres, heights, degrees, leans } = this;
+    const climb = Math.max(...heights) - Math.min(...heights);
+    return [metres, climb, degrees, Math.max(...leans)].map((measure) => Number(measure.toFixed(1)));
+  }
+}
+
+/** A little more or less of a way is no other way. */
+function areSameJourneys(table: string, other: string): boolean {
+  const [journeys, others] = [readTable(table), readTable(other)];
+  return [...journeys].every(([mover, measures]) =>
+    measures.every((measure, at) => {
+      const known = others.get(mover)?.[at] ?? Number.NaN;
+      return Math.abs(measure - known) <= JOURNEY_SLACK.share * Math.abs(known) + JOURNEY_SLACK.least[at]!;
+    }),
+  );
 }
 
 /** Four levels stand for four times as much. */
@@ -121,6 +194,7 @@ export async function expectFilm(
     figures = {},
     texts,
     deeds = [],
+    isSmooth = deeds.length === 0,
   }: Scene,
 ): Promise<void> {
   const rows = new Map<string, string[]>();
@@ -129,6 +203,7 @@ export async function expectFilm(
     back: thing.getWorldQuaternion(new Quaternion()).invert(),
     size: thing.scale.x,
   }));
+  const journeys = Object.values(movers).map((thing) => new Journey(thing, diary));
   const left = [...deeds];
   const countThings = (): number[] => [scene?.children.length ?? 0, physics?.world.bodies.length ?? 0];
   const things = countThings();
@@ -149,6 +224,7 @@ export async function expectFilm(
     };
     while (left[0] && left[0][0] <= (column * seconds) / COLUMNS) left.shift()![1]();
     step(seconds / COLUMNS);
+    for (const journey of journeys) journey.follow();
     for (const scene of scenes) {
       card.draw(scene);
       bounds.draw(scene);
@@ -176,8 +252,13 @@ export async function expectFilm(
     for (const [figure, read] of Object.entries(figures)) write(figure, read());
     for (const text of texts?.() ?? []) write(`= ${text.replace(/\d+/g, '#')}`, 3);
 
-    for (const entity of entities)
-      if (entity.alive && metresAstray(entity) > entity.radius) astray.add(entity.kind ?? '');
+    const targets = new Map<string, number>();
+    for (const entity of entities) {
+      if (!entity.alive) continue;
+      targets.set(entity.kind, (targets.get(entity.kind) ?? 0) + 1);
+      if (metresAstray(entity) > entity.radius) astray.add(entity.kind);
+    }
+    for (const [kind, amount] of targets) write(`to be hit: ${kind}`, amount);
 
     // What has been left behind is seen, or stands in the way unseen.
     const [drawn, solid] = countThings().map((count, kind) => count - things[kind]!) as [number, number];
@@ -201,6 +282,7 @@ export async function expectFilm(
       'pieces: m wide',
       mean(({ m: { scale } }) => Math.cbrt(scale.x * scale.y * scale.z)),
     );
+    for (const [order, amount] of diary.orders) write(order, amount);
     for (const [kind, { amount, traits }] of diary.kinds) {
       write(kind, amount);
       for (const [trait, sum] of Object.entries(traits)) writeSigned(`${kind}:`, trait, `${trait}, less`, sum / amount);
@@ -212,11 +294,15 @@ export async function expectFilm(
     .sort(([a], [b]) => (a < b ? -1 : 1))
     .map(([row, letters]) => `${row.padEnd(NAMES)}${letters.join('')}`.trimEnd());
   const now = [`${seconds} s`, ...lines].join('\n');
-  await expectKnown(
-    `films/structures/${name}`,
-    now,
-    (known) => strangeRows(now, known).concat(strangeRows(known, now)).length === 0,
+  const ways = writeTable(
+    JOURNEY,
+    Object.keys(movers).map((mover, index) => [mover, journeys[index]!.measures()]),
   );
+  await expectKnown(`films/structures/${name}`, isSmooth ? `${now}\n\n${ways}` : now, (picture) => {
+    const [known = '', knownWays = ''] = picture.split('\n\n');
+    const isAlike = strangeRows(now, known).concat(strangeRows(known, now)).length === 0;
+    return isAlike && (!isSmooth || areSameJourneys(ways, knownWays));
+  });
 }
 
 const sceneOf = (thing: Object3D): Object3D => (thing.parent ? sceneOf(thing.parent) : thing);

@@ -17,7 +17,7 @@ import { buildRoadVehicleModel } from '../../../src/engine/structures/vehicles/v
 import { createMeshKit } from '../../../src/models/kit/mesh-kit';
 import { expectPlaces, paintsOf } from '../../play/paints';
 import { expectLook } from '../../play/picture';
-import { buildEveryStructure } from './every-structure';
+import { buildEveryStructure, SITES } from './every-structure';
 import { mischiefYard, riverLand } from './set-pieces/mischief-yard';
 import { structureYard } from './structure-yard';
 import { road } from './vehicles/road';
@@ -62,12 +62,25 @@ models.set('supply-crate', buildSupplyCrate(createMeshKit(), 'REPAIR'));
 
 // What winter and desert add.
 for (const climate of ['arctic', 'desert', 'coast']) {
+  const convoy = (['car', 'tanker', 'apc'] as const).map((type, place) => {
+    const { g } = buildRoadVehicleModel(road().traffic, type, 0xbba554, climate);
+    g.position.x = 8 * place;
+    return g;
+  });
+  models.set(`convoy-${climate}`, new Group().add(...convoy));
   models.set(`truck-${climate}`, buildRoadVehicleModel(road().traffic, 'truck', 0xbba554, climate).g);
 }
 
 const far = buildHouse(structureYard().context, site);
 far.setDetail(false);
 models.set('house-afar', far.g);
+
+// What stands side by side, and each kind of what has several.
+for (const [name, build] of Object.entries(SITES)) {
+  const place = structureYard();
+  build(place.frontier, site);
+  if (place.entities.length > 1) models.set(`whole-${name}`, place.scene);
+}
 
 // With their lids off.
 const opened = structureYard();

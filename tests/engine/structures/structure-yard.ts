@@ -61,10 +61,10 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
       messages.push(text);
       diary.note(`» ${text}`);
     },
-    explode({ x, y, z }, radius, damage) {
+    explode({ x, y, z }, radius, damage, power) {
       const position = new Vector3(x, y, z);
       explosions.push({ position, radius, damage });
-      diary.note(`burst of ${radius} m`, position);
+      diary.noteBurst(position, radius, damage, power);
       for (const entity of entities) {
         if (entity.alive && entity.pos.distanceTo(position) < radius + entity.radius)
           entity.blast?.(position, radius, damage);
@@ -87,6 +87,7 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
     shoot(from, to, damage) {
       shots.push({ from: from.clone(), to: to.clone(), damage });
       diary.note('shots', from);
+      diary.noteOrder('shot', damage);
     },
     flare(point, dt, age) {
       flares.push(age);

@@ -27,6 +27,8 @@ interface Visit {
   screenWidth?: number;
   /** Lies behind other windows, where a browser draws nothing. */
   isHidden?: boolean;
+  /** No file comes. */
+  isOffline?: boolean;
   /** Pixels of the screen for one of the page. */
   pixelRatio?: number;
   /** What the browser tells of itself. */
@@ -94,9 +96,9 @@ export class OpenedPage {
     return this.element(name).textContent.replace(/\s+/g, ' ').trim();
   }
 
-  /** What the hand does, in the browser's words. */
+  /** What the hand does over an element, in the browser's words. */
   send(name: string, type: string, details: object = {}): void {
-    this.element(name).dispatchEvent(playerEvent(type, details));
+    this.meet(this.element(name), type, details);
   }
 
   /** With the mouse, or with a finger. */
@@ -110,9 +112,9 @@ export class OpenedPage {
       clientY: 200,
       button: 0,
     };
-    element.dispatchEvent(playerEvent('pointerdown', pointer));
+    this.meet(element, 'pointerdown', pointer);
     if (!this.touch && element.matches('button, input, select')) element.focus();
-    element.dispatchEvent(playerEvent('pointerup', pointer));
+    this.meet(element, 'pointerup', pointer);
     element.click({ ...pointer, detail: 1 });
   }
 
@@ -158,6 +160,17 @@ export class OpenedPage {
     await setImmediate();
   }
 
+  /** Whoever holds on to a finger hears of it, wherever it has slid to. */
+  private meet(element: PageElement, type: string, details: { pointerId?: number }): void {
+    const { captors } = this.document;
+    const { pointerId = 0 } = details;
+    const captor = /^pointer(move|up|cancel)$/.test(type) ? captors.get(pointerId) : undefined;
+    (captor ?? element).dispatchEvent(playerEvent(type, details));
+    if (!captor || type === 'pointermove') return;
+    captors.delete(pointerId);
+    captor.dispatchEvent(playerEvent('lostpointercapture', details));
+  }
+
   private createDocument(): PageDocument {
     const { window } = this;
     const html = build(markup).find((node) => node instanceof PageElement) as PageElement;
@@ -172,6 +185,7 @@ export class OpenedPage {
         ...{ documentElement: html, body, head: html.querySelector('head'), activeElement: body },
         ...{ baseURI: HOME, hidden: false, defaultView: { navigator: { userActivation: { isActive: true } } } },
         pointerLockElement: null as PageElement | null,
+        captors: new Map<number, PageElement>(),
         build,
         getElementById: (id: string) => html.inside.find((element) => element.id === id) ?? null,
         querySelector: (selectors: string) => html.querySelector(selectors),
@@ -206,7 +220,7 @@ export class OpenedPage {
   }
 
   private stubBrowser({ userAgent = 'tests', isUpright = false, pixelRatio = 1, ...visit }: Visit): void {
-    const { screenWidth = 390, serviceWorker } = visit;
+    const { screenWidth = 390, serviceWorker, isOffline = false } = visit;
     const { window, document, store, ways, touch } = this;
     const page = this;
     const location = {
@@ -228,7 +242,7 @@ export class OpenedPage {
         devicePixelRatio: pixelRatio,
         screen: { width: 844, height: screenWidth },
       },
-      fetch: (request: Request) => this.connected.then(() => fetchFile(request)),
+      fetch: (request: Request | URL) => this.connected.then(() => fetchFile(request, isOffline)),
       localStorage: {
         getItem: (key: string) => store.get(key) ?? null,
         setItem: (key: string, value: string) => void store.set(key, value),
@@ -287,7 +301,9 @@ export class OpenedPage {
 }
 
 /** The game's own files, as a host serves them. */
-async function fetchFile({ url }: Request): Promise<object> {
+async function fetchFile(request: Request | URL, isOffline: boolean): Promise<object> {
+  if (isOffline) throw new TypeError('Failed to fetch');
+  const url = request instanceof URL ? request.href : request.url;
   const body = await readFile(await buildAsset(url.slice(HOME.length)));
   return { ok: true, status: 200, url, headers: new Headers(), arrayBuffer: async () => new Uint8Array(body).buffer };
 }

@@ -22,6 +22,8 @@ interface Watcher {
 export interface PageDocument extends EventPath {
   activeElement: PageElement;
   readonly body: PageElement;
+  /** Who holds on to which finger. */
+  readonly captors: Map<number, PageElement>;
   hidden: boolean;
   build(markup: string): PageNode[];
   querySelectorAll(selectors: string): PageElement[];
@@ -332,7 +334,9 @@ export class PageElement extends EventPath {
     this.dispatchEvent(new Event('close'));
   }
 
-  setPointerCapture(): void {}
+  setPointerCapture(pointer: number): void {
+    this.ownerDocument.captors.set(pointer, this);
+  }
 
   getBoundingClientRect(): object {
     return { left: 0, top: 0, right: 0, bottom: 0, width: 0, height: 0 };

@@ -1,5 +1,6 @@
 import type { OpenedPage } from './opened-page';
 import { isSeen, whatIsRead } from './what-is-read';
+import { newLooks, whatIsWorn } from './what-is-worn';
 
 /** Of a longer text only the first lines are noted. */
 const NOTED = 9;
@@ -19,12 +20,13 @@ export class Story {
 
   /**
    * What has come on the page: of much, only what he has never read before. Where nothing has come, what has gone. Then
-   * whether he hears or feels anything, where he is sent, and what the device keeps.
+   * what looks otherwise, whether he hears or feels anything, where he is sent, and what the device keeps.
    */
   async tell(what: string, act: () => unknown, seconds = 0.35): Promise<void> {
     const { page, read } = this;
     const [before, kept, ways] = [this.shown(), new Map(page.store), page.ways.length];
     const { sounds, buzzes } = page;
+    const worn = whatIsWorn(page.document.body);
     act();
     // What is heard later may come from anywhere.
     await page.play(0.05);
@@ -39,6 +41,7 @@ export class Story {
     const changes = [
       ...(come.length > 0 ? news : gone.map((line) => `no ${line}`)),
       ...(others > 0 ? [`… ${others}`] : []),
+      ...newLooks(worn, whatIsWorn(page.document.body)),
       ...sound,
       ...(page.buzzes > buzzes ? ['bzz'] : []),
       ...page.ways.slice(ways).map((way) => `→ ${way}`),

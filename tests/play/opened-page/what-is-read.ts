@@ -59,6 +59,7 @@ function wordsOf(node: PageElement | PageText): string {
   if (node.matches('input, textarea')) return `<${node.value}>`;
   if (node.matches('select')) return `<${node.selectedOptions[0]?.textContent ?? ''}>`;
   const words = node.childNodes.map(wordsOf).join('');
+  if (node.matches('.panel') && words.trim() === '') return `\n(nothing in ${node.id})\n`;
   if (node.matches('#hud, #touch-controls')) return words.replace(MEASURED, '…');
   if (node.matches('button')) {
     const mark = node.getAttribute('aria-pressed') === 'true' ? '*' : node.disabled ? '-' : '';

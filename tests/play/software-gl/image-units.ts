@@ -98,6 +98,8 @@ export class ImageUnits {
     const image = this.bound[this.unit]!;
     const [level] = image.levels;
     const data = 'data' in given ? given.data : given;
+    // A stand-in for a canvas: whatever wears it would be black.
+    if (data.length === undefined) throw new Error(`A picture of ${width}×${height} without pixels`);
     const given4 = CHANNELS[format] ?? 4;
     const row = Number(this.unpack.get('UNPACK_ROW_LENGTH')) || width;
     const skipped =

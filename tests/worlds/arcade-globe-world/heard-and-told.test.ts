@@ -4,8 +4,11 @@ import { expect, test, vi } from 'vitest';
 import type { LaserPulse } from '../../../src/engine/library';
 import type { GlobeBomber } from '../../../src/worlds/arcade-globe-world/actors/globe-bomber';
 import type { GlobeProjectileRuntime } from '../../../src/worlds/arcade-globe-world/rounds/projectile-runtime';
+import { warmUp } from '../../../src/worlds/arcade-globe-world/rounds/warm-up';
+import type { GlobeHost } from '../../../src/worlds/arcade-globe-world/world/collaborators';
 import { globeGame } from '../../play/games/globe-game';
 import { puffsOf } from '../../play/puffs';
+import { ReadyShaders } from '../../play/ready-shaders';
 import { noteVoices } from '../../play/voices';
 import { inPeace } from './content/peaceful-globe';
 
@@ -21,6 +24,9 @@ test('whatever happens on the globe is heard, told and counted', async () => {
   const weapons = world.weapons as GlobeProjectileRuntime;
   const { ctx, reinforcements, systems, waves } = content;
   const voices = noteVoices(game);
+  const { camera, renderer } = game.stage;
+  const shaders = new ReadyShaders(renderer);
+  await warmUp(world.globe as unknown as GlobeHost, shaders.renderer, camera);
   const news = new Set<string>();
   const text = host.page.text.bind(host.page);
   vi.spyOn(host.page, 'text').mockImplementation((id, words) => {
@@ -53,6 +59,7 @@ test('whatever happens on the globe is heard, told and counted', async () => {
     });
     const told = [...news, ...counts].join(' | ') || 'nothing';
     lines.push(`${what}\n  heard: ${voices().join(', ') || 'nothing'}\n  told: ${told}\n  seen: ${airRound(place)}`);
+    world.render(shaders.renderer, camera);
   };
   const landed = () => pass(8, () => weapons.shots.length === 0);
   const fire = (ammo: Parameters<typeof keys.ammo>[0], heavy = false) => {
@@ -147,4 +154,5 @@ test('whatever happens on the globe is heard, told and counted', async () => {
     gate!.settle();
   });
   await expect(lines.join('\n')).toMatchFileSnapshot(known);
+  expect([...shaders.late], 'nothing of it holds up a frame').toEqual([]);
 });

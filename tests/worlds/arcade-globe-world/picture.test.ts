@@ -118,6 +118,23 @@ test.each([
   world.inspection = null;
 });
 
+test('the grain of the ground runs over a steep slope as it does over level land', async () => {
+  const grain = world.ctx.surfaceTexture;
+  const squares = Uint8Array.from({ length: 256 }, (_, byte) => (((byte >> 3) ^ (byte >> 6)) & 1 ? 255 : 40));
+  grain.dispose();
+  Object.assign(grain, { image: { width: 8, height: 8, data: squares }, needsUpdate: true });
+  const site = surface.site('bigdish');
+  const places = Array.from({ length: 400 }, (_, index) => site.point(5 * (index % 20) - 50, 5 * (index / 20) - 50));
+  const steepness = (place: Vector3) => surface.normalAt(place).angleTo(surface.upAt(place));
+  const steep = places.reduce((most, place) => (steepness(place) > steepness(most) ? place : most));
+  world.inspection = { position: steep.clone().addScaledVector(surface.normalAt(steep), 14), target: steep };
+  frames(6);
+  await expectFrame('slope');
+  world.inspection = null;
+  grain.dispose();
+  Object.assign(grain, { image: null, version: 0 });
+});
+
 test.each(['route', 'far'])('the planet looks from orbit as it should: %s', async (side) => {
   expect(world.atlasAction('preset', side)).toBe(true);
   frames(90);
@@ -136,6 +153,11 @@ test('whoever has driven into deep water still sees his tank', async () => {
   world.inspection = { position: eye, target: player.pos.clone() };
   frames(6);
   await expectFrame('sunken');
+  // Under water one sees no farther than a few lengths of the tank.
+  const overBed = (z: number, lift: number) => surface.chart.point(-83, z, surface.heightAt(-83, z) + lift);
+  world.inspection = { position: overBed(-433, 3), target: overBed(-450, 0) };
+  frames(2);
+  await expectFrame('under-water');
   world.inspection = null;
   putTank(dry);
   pass(1);

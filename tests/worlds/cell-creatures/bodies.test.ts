@@ -15,6 +15,8 @@ test('a pose depends on the clock alone, and a falling cell is not posed', () =>
   twin!.pose(3);
   expect(cell!.state()).toEqual(twin!.state());
   expect(cell!.dna.parts.map((part) => part.position)).toEqual(twin!.dna.parts.map((part) => part.position));
+  // In the end it is as bright as in the beginning.
+  expect(cell!.envelopeMaterial.uniforms).toEqual(twin!.envelopeMaterial.uniforms);
   cell!.fallingControlled = true;
   cell!.pose(5);
   expect(cell!.state()).toEqual({ ...twin!.state(), floating: false });

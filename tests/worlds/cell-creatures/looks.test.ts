@@ -1,6 +1,11 @@
-import { Group, Mesh } from 'three';
+import { Color, Group, Mesh, PerspectiveCamera, Scene, SphereGeometry } from 'three';
 import { expect, test } from 'vitest';
-import { createCellBody, createCellCreature } from '../../../src/worlds/cell-creatures';
+import {
+  CELL_PALETTE,
+  cellShellMaterial,
+  createCellBody,
+  createCellCreature,
+} from '../../../src/worlds/cell-creatures';
 import { createOwnDnaWell } from '../../../src/worlds/cell-creatures/bodies/own-dna-well';
 import { floraPrototypes } from '../../../src/worlds/cell-creatures/flora/prototypes';
 import { createDistantCell } from '../../../src/worlds/cell-world/view/distant-cell';
@@ -9,6 +14,7 @@ import { PaintedCanvas } from '../../play/painted-canvas';
 import { expectPlaces, paintsOf } from '../../play/paints';
 import { expectLook, expectPicture } from '../../play/picture';
 import { drawChannels } from '../../play/shader-pictures';
+import { FrameDrawer } from '../../play/software-gl/frame-drawer';
 
 const growths = floraPrototypes().map(({ name, batches }) => ({
   name,
@@ -23,6 +29,24 @@ test.each(['driller', 'macrophage', 'guard'] as const)('a %s looks as it should,
 
 test('a cell looks as it should', async () => {
   await expectLook('cells/body', createCellBody(new Group(), { radius: 5 }).group);
+});
+
+test('the skin of a cell is nearly clear, tears open, and a piece of it fades', async () => {
+  const scene = new Scene();
+  scene.background = new Color(CELL_PALETTE.background);
+  const skins = [-2.4, 0, 2.4].map((x) => {
+    const skin = new Mesh(new SphereGeometry(1, 36, 24), cellShellMaterial(0x71cbe4, { rim: 0.9, breachable: true }));
+    skin.position.x = x;
+    scene.add(skin);
+    return skin.material;
+  });
+  skins[1]!.uniforms.breach.value = 1;
+  skins[2]!.opacity = 0.3;
+  const camera = new PerspectiveCamera(36, 2);
+  camera.position.set(1.5, 1.5, 6);
+  camera.lookAt(scene.position);
+  camera.updateMatrixWorld();
+  await new FrameDrawer().expectFrame('cell-skin', scene, camera);
 });
 
 test('a distant cell looks like one near by, and the own DNA lies in its well', async () => {

@@ -135,6 +135,7 @@ test('a shell goes round the planet, as the sight has promised', async () => {
   game.player.ty += 1.5;
   pass(6);
   story.note('in orbit', closeUp(round.p, 12, 3));
+  await story.paint('shell', closeUp(round.p, 2.5, 1));
   world.toggleAtlas();
   story.note('from orbit');
   world.toggleAtlas();
@@ -175,6 +176,7 @@ test('a pump breathes, and shows and tells it', async () => {
   for (const [moment, second] of Object.entries({ inhales: 1.5, swells: 4.8, ejects: 5.6, rests: 9 })) {
     waitFor(second);
     story.note(moment, shot);
+    if (moment === 'swells') await story.paint('pump', shot);
   }
   pump.hit(5);
   pass(0.05);
@@ -200,6 +202,7 @@ test('a carrier passes, is hit and bursts over the stream', async () => {
   putDown(at, planet.traffic.predict(carrier.id)!.position.addScaledVector(carrier.body.velocity, -4), carrier.pos);
   pass(0.1);
   story.note('passes', below());
+  await story.paint('carrier', below());
   carrier.hit(carrier.hp - 1);
   pass(0.05);
   story.note('is hit', below());
@@ -223,9 +226,13 @@ test('a shore is eaten by its viruses, and its macrophage goes for the tank', as
   world.relocate(hub.normal.toArray());
   pass(1);
   story.note('whole', helix);
+  const lair = macrophage!.pos.clone();
+  pass(10, () => macrophage!.pos.distanceTo(lair) > 1);
+  story.note('the macrophage comes', closeUp(macrophage!.pos, 20));
   pass(30, () => driller!.phase === 'warning');
   pass(0.5);
   story.note('a virus is about to inject', closeUp(driller!.pos, 14));
+  await story.paint('driller', closeUp(driller!.pos, 14));
   driller!.hit(5);
   pass(0.05);
   story.note('is hit', closeUp(driller!.pos, 14));
@@ -236,6 +243,7 @@ test('a shore is eaten by its viruses, and its macrophage goes for the tank', as
     pass(30, () => macrophage!.phase === phase);
     pass(0.2);
     story.note(`the macrophage: ${phase}`, closeUp(macrophage!.pos, 20));
+    if (phase === 'closing') await story.paint('macrophage', closeUp(macrophage!.pos, 12));
   }
   ecology.damageDna(60, hub.pores[0]!.id, 'test');
   pass(0.1);
@@ -265,11 +273,13 @@ test('a site is won back, pays with its ATP, and mends the tank', async () => {
   infection.hit(10);
   pass(0.1);
   story.note('its clot is hit', closeUp(infection.pos, 11, 3));
+  await story.paint('clot', closeUp(infection.pos, 11, 3));
   infection.hit(500);
   pass(0.5);
   story.note('its clot bursts', closeUp(infection.pos, 11, 3));
   stand(site.position, 9);
   story.note('won', receptor);
+  await story.paint('receptor', receptor);
   planet.metabolism.energy = 4;
   game.player.hp = 50;
   for (const moment of ['two taken', 'mended', 'nothing to do']) {
@@ -314,6 +324,7 @@ test('a raider aims, fires, is hit and goes to pieces', async () => {
   pass(30, () => raider.phase === 'aim');
   pass(1);
   story.note('aims', closeUp(raider.pos, 11));
+  await story.paint('raider', closeUp(raider.pos, 11));
   pass(5, () => raider.phase === 'evade');
   pass(0.05);
   story.note('fires', closeUp(raider.pos, 11));
@@ -348,7 +359,10 @@ test('the creatures draw in when the tank comes', async () => {
     stand(creature.home, 50);
     pass(1);
     story.note(`${creature.kind} feeds`, closeUp(creature.pos, 7));
+    await story.paint(creature.kind, closeUp(creature.pos, 5));
     stand(creature.pos, 16);
+    pass(2, () => creature.moving);
+    story.note(`${creature.kind} takes fright`, closeUp(creature.pos, 7));
     pass(14, () => creature.phase === 'hide');
     story.note(`${creature.kind} hides`, closeUp(creature.pos, 7));
   }
@@ -373,6 +387,7 @@ test('the devourer waits, closes, holds the tank, burns it and lets it out', asy
   story.note('from within');
   pass(2.6);
   story.note('sprays', trap());
+  await story.paint('trap', trap());
   for (const part of [devourer.exit, devourer.lysosomes[0]!]) part.hit(10);
   // Only the way out is thin.
   devourer.panels[4]!.hit(130);

@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { type Camera, type Object3D, Sprite, Vector3 } from 'three';
 import { expect, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../src/engine/rendering/minimap-player';
 import { airView } from '../../play/air-film';
@@ -10,6 +10,7 @@ import { litView } from '../../play/lit-view';
 import { expectKnown, expectPicture } from '../../play/picture';
 import { placeOnPage, readMinimap } from '../../play/screen';
 import { SightBounds } from '../../play/sight-bounds';
+import { FrameDrawer } from '../../play/software-gl/frame-drawer';
 
 /** By day. */
 const EXPOSURE = 1.6;
@@ -19,12 +20,15 @@ const REACH = { ground: 130, orbit: 900 };
 const AIR_LETTER = 0.4;
 /** Letters of a whole film that may be strange. */
 const SLIPS = 12;
+const drawer = new FrameDrawer();
 /** A thing of about its own brightness would be lost on it. */
 const LAND =
   /^(cell-membrane|undergrowth|miniature-forests|moving-planet-clouds|flowing-river|cell-planet-districts|cell-planet-life-motion|far-view|cell-geographic-render-chunks)$/;
 /** It changes with every look, or breathes by itself on the other side of the hill. */
 const BEHIND = /^(far-view|neuron)/;
 const BREATHING = /^(far-view|neuron|pump)/;
+/** px */
+const SCREEN_HEIGHT = 720;
 const SOUNDS = ['tone', 'shot', 'boom', 'nuclearSound', 'enemyGunSound', 'collapseSound'] as const;
 /** So much may a figure change before the player is told something else. */
 const SLACK = { plain: 0.35, share: 0.15 };
@@ -69,24 +73,21 @@ export class Story {
 
   /** The next frame: as the camera takes it, or from elsewhere, and then without the land. */
   note(moment: string, shot?: Shot, hasLand = !shot): void {
-    const { game, host, world, planet, camera, draw } = this.at;
+    const { game, host, world, planet, camera } = this.at;
     let dials: string[] = [];
-    const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
+    let dots: string[] = [];
+    this.takeFrame(shot, () => {
       this.bounds.draw(planet.scene);
       const isAtPump = shot && shot[1].distanceTo(planet.pumps.entities[0]!.pos) < 20;
       dials = this.dials.changes().filter((dial) => !(isAtPump ? BEHIND : BREATHING).test(dial));
       this.dials.meet(planet.scene);
-      const land = planet.scene.children.filter(({ name, visible }) => !hasLand && visible && LAND.test(name));
-      for (const node of land) node.visible = false;
+      dots = dotsIn(planet.scene, camera);
+      const showLand = hasLand ? undefined : hideAll(planet.scene, LAND);
       this.card.draw(planet.scene);
       const reach = REACH[world.atlas.active ? 'orbit' : 'ground'];
       this.views.push(`${moment}\n${litView(planet.scene, camera, { exposure: EXPOSURE, reach, hasPaths: true })}`);
-      for (const node of land) node.visible = true;
+      showLand?.();
     });
-    if (shot) world.inspection = { position: shot[0], target: shot[1] };
-    draw();
-    world.inspection = null;
-    render.mockRestore();
     for (const gait of findOddGaits(this.at)) this.oddGaits.add(gait);
 
     const { page } = host;
@@ -121,6 +122,7 @@ export class Story {
       ...[...this.wounds].map(([reason, hull]) => `УРОН ${hull.toFixed(1)}: ${reason}`),
       `карта: ${words}; ${marks.join(', ')}`,
       `врагов ${enemies}, обломков ${debris}, танк сдвинулся на ${pos.distanceTo(this.stood).toFixed(1)} м`,
+      ...dots,
       ...dials,
     ];
     this.wounds.clear();
@@ -136,12 +138,37 @@ export class Story {
     this.views.push(`${moment}\n${airView(this.at.planet.scene, place, { up, letter: AIR_LETTER })}`);
   }
 
+  /** How the game's own shaders paint something in the next frame. Behind it is nothing but the dark. */
+  async paint(name: string, shot: Shot): Promise<void> {
+    const { planet, camera } = this.at;
+    let frame: Promise<void> | undefined;
+    this.takeFrame(shot, () => {
+      const showLand = hideAll(planet.scene, LAND);
+      planet.scene.background = planet.sky.fallback;
+      // A slow machine takes longer over it.
+      planet.gunnery.preview.line.visible = false;
+      frame = drawer.expectFrame(`planet-${name}`, planet.scene, camera);
+      showLand();
+    });
+    await frame;
+  }
+
   async end(name: string): Promise<void> {
     vi.restoreAllMocks();
     expect([...this.bounds.lost, ...this.card.outdated, ...this.oddGaits]).toEqual([]);
     await expectPicture(`planet/${name}-film`, this.views.join('\n\n'), SLIPS);
     const told = this.lines.join('\n');
     await expectKnown(`planet/${name}-told`, told, (known) => isSameNews(told, known));
+  }
+
+  /** `look` is called when everything has its place. */
+  private takeFrame(shot: Shot | undefined, look: () => void): void {
+    const { world, planet, draw } = this.at;
+    const render = vi.spyOn(planet.drawer, 'render').mockImplementation(look);
+    if (shot) world.inspection = { position: shot[0], target: shot[1] };
+    draw();
+    world.inspection = null;
+    render.mockRestore();
   }
 
   private hear(news: string): void {
@@ -156,6 +183,28 @@ export class Story {
     });
     this.hear(`(${[name, ...parts].join(' ')})`);
   }
+}
+
+/** Of what lies in the scene itself, by name. Answers how to show it again. */
+function hideAll({ children }: Object3D, names: RegExp): () => void {
+  const hidden = children.filter(({ name, visible }) => visible && names.test(name));
+  for (const node of hidden) node.visible = false;
+  return () => {
+    for (const node of hidden) node.visible = true;
+  };
+}
+
+/** What marks a place for the eye, and how large the largest of each kind is on the screen. */
+function dotsIn(scene: Object3D, { position: eye, projectionMatrix }: Camera): string[] {
+  const heights = new Map<string, number>();
+  scene.traverseVisible((node) => {
+    if (!(node instanceof Sprite)) return;
+    const away = node.getWorldPosition(new Vector3()).distanceTo(eye);
+    const height = (SCREEN_HEIGHT * projectionMatrix.elements[5]! * node.scale.y) / (2 * away);
+    const name = node.parent!.name;
+    heights.set(name, Math.max(height, heights.get(name) ?? 0));
+  });
+  return [...heights].map(([name, height]) => `${name} метит ${height.toFixed(0)} px`);
 }
 
 /** Not those of a colour. */

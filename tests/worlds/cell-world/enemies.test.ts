@@ -293,3 +293,20 @@ test.each(['macrophage-1', 'guard-1'] as const)(
     expect([types().at(-1), hunter.state()]).toMatchObject(['warning', { phase: 'idle', warning: false }]);
   },
 );
+
+test.each(['macrophage-1', 'guard-1'] as const)(
+  '%s gives the tank time after each attack, and after one that was broken off',
+  (id) => {
+    const { run, hunter, eventsOf } = warnedBy(id);
+    for (const isBrokenOff of [false, true, false]) {
+      if (isBrokenOff) hunter.hit(1, undefined, WEAK);
+      run(3, () => hunter.phase !== 'warning');
+      run(15, () => hunter.phase === 'warning');
+    }
+    const events = eventsOf(id).map(({ type, time }) => ({ isWarning: type === 'warning', time: Number(time) }));
+    const pauses = events.flatMap(({ isWarning, time }, at) =>
+      isWarning && at > 0 ? time - events[at - 1]!.time : [],
+    );
+    expect([pauses.length, Math.min(...pauses) > 3]).toEqual([3, true]);
+  },
+);

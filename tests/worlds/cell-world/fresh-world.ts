@@ -7,6 +7,7 @@ import { cellGame, FREE_RANGE } from '../../play/games/cell-game';
 
 const { host, world: first } = await cellGame(FREE_RANGE);
 
+export const { supplies } = first.ctx;
 export const renderer = host.createRenderer({ antialias: false, pixelRatio: 1 });
 
 /** A new world in the one running game, with what it tells the game noted instead of done. */
@@ -52,7 +53,7 @@ export function freshWorld(changes: Partial<CellWorldContext> = {}) {
     boom: () => void told.booms++,
     hud: (report) => void Object.assign(told.counts, report),
     supplies: {
-      ...first.ctx.supplies,
+      ...supplies,
       makeCanvas: (width, height) =>
         ({ width, height, getContext: () => penOn(width, height) }) as unknown as HTMLCanvasElement,
     },

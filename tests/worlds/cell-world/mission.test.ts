@@ -161,6 +161,14 @@ test('a burst is heard, seen as a flash and as bubbles that rise, and nothing of
   expect(largest()).toBeLessThan(0.7 * fresh);
   run(1.6);
   expect(seenAt(place, 12)).toEqual([]);
+  // The twentieth shows as much as the first.
+  for (let burst = 0; burst < 20; burst++) {
+    run(0.6);
+    explode(place, 6, 10, 'g');
+  }
+  run(0.35);
+  expect([seen(true).length > 10, flashes.list.length]).toEqual([true, 1]);
+  run(0.6);
   // A creature dies in one, too.
   enemy('driller-pore-1').hit(999);
   run(0.1);

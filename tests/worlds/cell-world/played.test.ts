@@ -66,7 +66,8 @@ describe('entered from another world', () => {
     expect(game.view.following).toBe(true);
     pressE(game);
     expect([game.layers.active, exit.mock.calls.length, game.view.following]).toEqual(['surface', 1, false]);
-    expect([host.page.shown.get('cell-world-action'), host.page.classes.has('cell-world')]).toEqual([false, false]);
+    const panels = ['cell-world-status', 'cell-world-action'].map((id) => host.page.shown.get(id));
+    expect([...panels, host.page.classes.has('cell-world')]).toEqual([false, false, false]);
 
     const { clock, layout } = world.state();
     await game.travel.enterCellWorld();

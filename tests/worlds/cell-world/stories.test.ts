@@ -1,19 +1,36 @@
 import { PerspectiveCamera, Vector3 } from 'three';
 import { test } from 'vitest';
+import { groundTexture } from '../../../src/worlds/cell-world/view/ground-texture';
+import { PaintedCanvas } from '../../play/painted-canvas';
 import { FieldStory, type Shot } from '../heightfield-kit/field-story';
-import { freshWorld, renderer } from './fresh-world';
+import { freshWorld, renderer, supplies } from './fresh-world';
 
 const EXPOSURE = 1.2;
 
+/** The ground's thousands of specks take longer than a world, and are the same in all. */
+const grain = new PaintedCanvas(512, 512);
+groundTexture(() => grain as unknown as HTMLCanvasElement);
+await grain.fix();
+
 function begin() {
   const story = new FieldStory({ renderer, camera: new PerspectiveCamera(62, 16 / 9) }, EXPOSURE);
-  const scene = freshWorld(story.ears);
+  const labels: PaintedCanvas[] = [];
+  const makeCanvas = (width: number, height: number) => {
+    const canvas = new PaintedCanvas(width, height, true);
+    if (width === height) canvas.pixels = grain.pixels;
+    else labels.push(canvas);
+    return canvas as unknown as HTMLCanvasElement;
+  };
+  const scene = freshWorld({ ...story.ears, supplies: { ...supplies, makeCanvas } });
   return {
     ...scene,
     story,
     note: (moment: string, shot?: Shot) => story.note(moment, scene.world, shot),
     noteAir: (moment: string, place: Vector3, letter?: number) => story.noteAir(moment, scene.world, place, letter),
-    paint: (name: string, shot?: Shot) => story.paint(`cell-${name}`, scene.world, shot),
+    async paint(name: string, shot?: Shot): Promise<void> {
+      for (const label of labels) await label.fix();
+      await story.paint(`cell-${name}`, scene.world, shot);
+    },
   };
 }
 

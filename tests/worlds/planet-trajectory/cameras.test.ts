@@ -1,5 +1,5 @@
 import { Body, Box, Vec3 } from 'cannon-es';
-import { PerspectiveCamera, Scene, Vector3 } from 'three';
+import { Mesh, PerspectiveCamera, Scene, SphereGeometry, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { PlanetAtlasCamera, PlanetShotCamera } from '../../../src/worlds/planet-trajectory';
 import { hudSafeViewport } from '../../../src/worlds/planet-trajectory/cameras/hud-safe-viewport';
@@ -24,10 +24,23 @@ describe('the shot camera', () => {
   test('follows a shell to the far side and comes back without entering the ground', () => {
     const { physics, camera, shot, frame } = film();
     const lens = new PerspectiveCamera(62, 1, 0.5, 2400);
+    // Behind the tank, with the gaze far ahead.
+    const playerPose = {
+      position: new Vector3(0, 232, -24),
+      look: new Vector3(0, 230, 40),
+      up: new Vector3(0, 1, 0),
+      fov: 62,
+    };
     const phases = new Set<string>();
     let last: Vector3 | undefined;
-    for (let pose = frame(); pose; pose = frame()) {
+    const tilts: number[] = [];
+    const misses: number[] = [];
+    for (let pose = frame({ playerPose }); pose; pose = frame({ playerPose })) {
       phases.add(pose.phase);
+      tilts.push(pose.up.angleTo(pose.position));
+      const gaze = pose.look.clone().sub(pose.position);
+      if (camera.filmTime > 1 && pose.phase !== 'return')
+        misses.push(gaze.angleTo(shot.round.p.clone().sub(pose.position)));
       camera.apply(lens);
       expect(physics.groundDistance(pose.position)).toBeGreaterThan(1.1);
       if (pose.phase === 'flight' && camera.filmTime > 1) {
@@ -37,20 +50,56 @@ describe('the shot camera', () => {
       }
       last = pose.position.clone();
     }
+    expect(Math.max(...tilts), 'the horizon stays level').toBeLessThan(0.3);
+    expect(Math.max(...misses), 'the shell stays in the middle').toBeLessThan(0.3);
     expect(shot.round.angularTravel).toBeGreaterThan(2);
     expect([...phases, camera.reason]).toEqual(['flight', 'impact', 'return', 'returned']);
-    expect(last!.distanceTo(camera.defaultPlayerPose(undefined, physics).position)).toBeLessThan(1e-6);
+    expect(last!.distanceTo(playerPose.position)).toBeLessThan(1e-6);
     expect([lens.near, lens.far]).toEqual([0.5, 2400]);
   });
 
-  test('stands behind a second shell as well, wherever that one goes', () => {
-    const { physics, camera, frame } = film();
+  test.each([40, 320])('stands behind a second shell as well, fired when the first is %i m away', (away) => {
+    const { physics, camera, shot, frame } = film();
+    const start = new Vector3(0, 224, 0);
+    while (shot.round.p.distanceTo(start) < away) frame();
+    camera.drag(500, -100);
+    camera.zoom(5);
+    camera.cycle();
+    const round = physics.launch(start, new Vector3(0, 17, -41));
+    const toShell = new Vector3();
+    let farthest = 0;
+    for (let count = 0; count < 20; count++) {
+      toShell.subVectors(round.p, frame({ shots: [{ round }] })!.position);
+      farthest = Math.max(farthest, toShell.length());
+    }
+    // Whatever was done to the first.
+    expect([farthest < 90, toShell.angleTo(round.v) < 0.5, toShell.length() < 25]).toEqual([true, true, true]);
+  });
+
+  test('is called to a shell far round the planet, and cuts to it', () => {
+    const { camera, shot, frame } = film();
+    const { p, v } = shot.round;
+    while (p.distanceTo(new Vector3(0, 224, 0)) < 320) frame({ enabled: false });
+    const { position, look } = frame()!;
+    const toShell = p.clone().sub(position);
+    expect([camera.phase, toShell.length() < 30, toShell.angleTo(v) < 0.6]).toEqual(['flight', true, true]);
+    expect(look.clone().sub(position).angleTo(toShell)).toBeLessThan(0.3);
+  });
+
+  test('swings round behind a shell that has glanced off, without a jerk', () => {
+    const { camera, shot, frame } = film();
+    const { p, v } = shot.round;
     for (let count = 0; count < 60; count++) frame();
-    camera.stop();
-    const round = physics.launch(new Vector3(0, 224, 0), new Vector3(0, 17, -41));
-    for (let count = 0; count < 20; count++) frame({ shots: [{ round }] });
-    const toShell = round.p.clone().sub(camera.pose!.position);
-    expect(toShell.angleTo(round.v)).toBeLessThan(1);
+    v.applyAxisAngle(p.clone().normalize(), 1);
+    let before = camera.pose!.position.clone().sub(p);
+    let hardest = 0;
+    for (let count = 0; count < 120; count++) {
+      frame();
+      const arm = camera.pose!.position.clone().sub(p);
+      hardest = Math.max(hardest, arm.distanceTo(before));
+      before = arm;
+    }
+    expect([hardest < 1.5, before.negate().angleTo(v) < 0.5], `${hardest} m in a frame`).toEqual([true, true]);
   });
 
   test('keeps the shell still in the picture, however the frames fall between the steps', () => {
@@ -148,13 +197,15 @@ describe('the shot camera', () => {
 describe('the atlas', () => {
   function open() {
     const physics = planet(terrain);
-    const world = { radius: 220, scene: new Scene(), terrain, locations: terrain.locations, physics };
+    const targets: { g: Mesh; pos: Vector3; radius: number }[] = [];
+    const { locations } = terrain;
+    const world = { radius: 220, scene: new Scene(), terrain, locations, physics, targets: () => targets };
     const atlas = new PlanetAtlasCamera(world, { frameRadius: 287 });
     const settle = (): void => {
       for (let count = 0; count < 200; count++) atlas.update(STEP);
     };
     atlas.enter();
-    return { atlas, physics, settle };
+    return { atlas, physics, targets, settle };
   }
 
   test.each([
@@ -183,6 +234,8 @@ describe('the atlas', () => {
 
   test('looks from the side that is asked for, and refuses what it does not know', () => {
     const { atlas, settle } = open();
+    atlas.focus('southern-sea');
+    settle();
     for (const [side, axis, sign] of [
       ['north', 'y', 1],
       ['south', 'y', -1],
@@ -192,6 +245,7 @@ describe('the atlas', () => {
       atlas.setPreset(side);
       settle();
       expect(sign * atlas.position[axis], side).toBeGreaterThan(0.8 * atlas.position.length());
+      expect(atlas.look.length(), 'at the whole planet').toBeLessThan(1);
     }
     const before = atlas.state();
     expect([
@@ -205,7 +259,7 @@ describe('the atlas', () => {
   });
 
   test('comes down to a region of the far side round the planet, and stops before what hides it', () => {
-    const { atlas, physics, settle } = open();
+    const { atlas, physics, targets, settle } = open();
     atlas.focus('southern-sea');
     for (let count = 0; count < 200; count++) {
       atlas.update(STEP);
@@ -213,8 +267,26 @@ describe('the atlas', () => {
     }
     const arm = atlas.position.distanceTo(atlas.target);
     expect(arm).toBeCloseTo(3.25 * 53.9, 1);
-    const { x, y, z } = atlas.position.clone().lerp(atlas.target, 0.5);
-    physics.world.addBody(new Body({ shape: new Box(new Vec3(5, 5, 5)), position: new Vec3(x, y, z) }));
+    const camera = new PerspectiveCamera();
+    atlas.apply(camera);
+    camera.updateMatrixWorld();
+    const [place, above] = [1, 1.1].map((share) => atlas.target.clone().multiplyScalar(share).project(camera));
+    expect([place!.x, place!.y, above!.x]).toEqual([0, 0, 0].map((part) => expect.closeTo(part)));
+    expect(above!.y, 'it stands upright').toBeGreaterThan(0.1);
+    const middle = atlas.position.clone().lerp(atlas.target, 0.5);
+    const box = new Body({ shape: new Box(new Vec3(5, 5, 5)), position: new Vec3(...middle) });
+    physics.world.addBody(box);
+    settle();
+    expect(atlas.position.distanceTo(atlas.target)).toBeLessThan(arm / 2);
+    physics.world.removeBody(box);
+    settle();
+    expect(atlas.position.distanceTo(atlas.target), 'out again').toBeCloseTo(arm, 1);
+
+    // What floats there has no body.
+    const floating = new Mesh(new SphereGeometry(5));
+    floating.position.copy(middle);
+    floating.updateMatrixWorld();
+    targets.push({ g: floating, pos: floating.position, radius: 5 });
     settle();
     expect(atlas.position.distanceTo(atlas.target)).toBeLessThan(arm / 2);
   });

@@ -99,6 +99,17 @@ test.each(TANKS)('the %s starts, turns and stops on a sphere much as it does on 
   }
 });
 
+test('the heavy tank turns more slowly than the light one', () => {
+  const [light, heavy] = (['scout', 'bunker'] as const).map((model) => {
+    const physics = planet(bareSphere(5000), {}, model);
+    play(physics, 1);
+    const nose = physics.tank!.vectorToWorldFrame(Vec3.UNIT_Z);
+    play(physics, 1.5, { steer: 1 });
+    return Math.acos(nose.dot(physics.tank!.vectorToWorldFrame(Vec3.UNIT_Z)));
+  });
+  expect(heavy! / light!).toBeLessThan(0.85);
+});
+
 test.each([1, -1])(
   'a fast bend across a steep hillside ends upright at pole %i, even if a bump lifts a track',
   (pole) => {
@@ -155,8 +166,13 @@ test.each(PLACES.flatMap((place) => [0.5, 1].map((roll) => ({ ...place, roll }))
     expect(uprightness(physics)).toBeLessThan(0.3);
     expect(physics.recover()).toBe(true);
     expect(physics.recover()).toBe(false);
-    play(physics, 5.1, { throttle: 0 });
-    expect(uprightness(physics)).toBeGreaterThan(0.95);
+    const leans = Array.from({ length: 51 }, () => {
+      play(physics, 0.1, { throttle: 0 });
+      return uprightness(physics);
+    });
+    const upright = leans.findIndex((cosine) => cosine > 0.95);
+    expect(upright, 'in one go').toBeLessThan(20);
+    expect(Math.min(...leans.slice(upright)), 'and without rolling on').toBeGreaterThan(0.9);
     expect(physics.recoveryState()).toEqual({ active: false, timeRemaining: 0, cooldown: 0, attempts: 1 });
   },
 );
@@ -175,6 +191,7 @@ test('a smooth, detailed planet carries the tank, at top speed also after a canc
 test.each([
   { harm: 'deep water', hooks: { liquidDepth: 2 }, least: 0.3, most: 0.5 },
   { harm: 'half an engine', hooks: { moduleFactors: { drive: 0.5 } }, least: 0.45, most: 0.5 },
+  { harm: 'slippery ground', hooks: { surfaceGrip: 0.3 }, least: 0.5, most: 0.9 },
   { harm: 'no tracks', hooks: { trackHealth: [0, 0] }, least: 0, most: 0.01 },
 ])('$harm slows the tank', ({ hooks, least, most }) => {
   const physics = planet(bareSphere());

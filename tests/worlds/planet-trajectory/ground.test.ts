@@ -9,6 +9,7 @@ import {
   makeWaterReading,
   surfaceFrame,
 } from '../../../src/worlds/planet-trajectory';
+import { drawPlanet } from '../../play/land-map';
 import { expectPicture, INK } from '../../play/picture';
 import { bareSphere, cellGround, hillside } from './planets';
 
@@ -63,15 +64,7 @@ test('the cell planet has its districts, lakes and bent route; a globe has the p
 
 test('every place is called, watered, raised and coloured as it has always been', async () => {
   const names = new Map<string, string>();
-  const map = (letterAt: (point: Vector3) => string): string => {
-    const [columns, rows] = [64, 24];
-    const line = (row: number) =>
-      Array.from({ length: columns }, (_, column) => {
-        const [down, round] = [(Math.PI * (row + 0.5)) / rows, (2 * Math.PI * column) / columns];
-        return letterAt(cell.surfacePoint(new Vector3().setFromSphericalCoords(1, down, round)));
-      }).join('');
-    return Array.from({ length: rows }, (_, row) => line(row)).join('\n');
-  };
+  const map = (letterAt: (point: Vector3) => string): string => drawPlanet(cell, letterAt);
   const letterOf = (name: string): string => {
     if (!names.has(name)) names.set(name, String.fromCharCode(65 + names.size));
     return names.get(name)!;

@@ -8,7 +8,11 @@ import { caveMaker, STEP } from './fresh-cave';
 const { game, host, freshWorld } = await caveMaker();
 
 test('the hook needs furnaces, causeway, place and rest; a frame between two steps changes nothing', () => {
-  const { world, layout, player, extraction, run, setOff, park } = freshWorld({ laserHeld: () => true });
+  const { world, layout, player, extraction, run, setOff, park } = freshWorld({
+    laserHeld: () => true,
+    followEnabled: () => true,
+  });
+  const { renderer, camera } = game.stage;
   const { x, z } = layout.dock;
   for (const furnace of world.furnaces) breakOff(furnace, furnace.core);
   park(x, z);
@@ -26,6 +30,14 @@ test('the hook needs furnaces, causeway, place and rest; a frame between two ste
   expect([shown.get('underworld-action'), world.laser.state().held]).toEqual([false, false]);
   world.enter({ resume: true });
   expect(told()).toEqual(before);
+  // Nor the film of a shell.
+  Object.assign(player, { reload: 0, elev: 0.4 });
+  world.fire();
+  world.render(renderer, camera, 0);
+  const isFilmed = world.shotCamera.following;
+  world.leave({ suspend: true });
+  expect([isFilmed, world.shotCamera.following]).toEqual([true, false]);
+  world.enter({ resume: true });
   const tries = [
     [16.1, 0],
     [15.9, 1.6],
@@ -58,7 +70,6 @@ test('the hook needs furnaces, causeway, place and rest; a frame between two ste
 
   expect(world.laser.state().held).toBe(false);
 
-  const { renderer, camera } = game.stage;
   run(2, () => world.render(renderer, camera, 0));
   for (const { position } of [player.t.g, extraction.carrier.heli]) {
     const { x, y } = position.clone().project(camera);

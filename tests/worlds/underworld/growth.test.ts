@@ -4,7 +4,7 @@ import { Specks } from '../../../src/engine/library';
 import { planFlora } from '../../../src/worlds/underworld/flora/flora-plan';
 import { type FloraEntry, upFungus } from '../../../src/worlds/underworld/flora/fungus';
 import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
-import { drawnSpheres } from '../../play/drawn-things';
+import { drawnSpheres, isShown } from '../../play/drawn-things';
 import { breakOff, caveGame, emptyCave } from '../../play/games/cave-game';
 import { pass } from '../../play/games/playable-game';
 import { Film } from '../../play/picture';
@@ -182,7 +182,13 @@ test('a prism falls when it is shot or its rock goes, and its light fades with i
   expect(isDrawnAt('cave-stalactites', hanging)).toBe(false);
 
   craters.crater(undermined!.anchor, 12, 1);
-  expect([undermined!.alive, crystals.state().fallenPieces.at(-1)?.reason]).toEqual([false, 'support']);
+  crystals.render(camera, 1, 0);
+  const isGlowing = isShown(undermined!.glow!, world.scene);
+  expect([undermined!.alive, isGlowing, crystals.state().fallenPieces.at(-1)?.reason]).toEqual([
+    false,
+    false,
+    'support',
+  ]);
 });
 
 test("a frame reaches the vault, and its shot bulb's light moves to the next lamp", () => {

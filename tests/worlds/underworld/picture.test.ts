@@ -10,9 +10,11 @@ import {
   PointLight,
   Quaternion,
   Raycaster,
+  Texture,
   Vector3,
 } from 'three';
 import { describe, expect, test } from 'vitest';
+import type { QualityLevel } from '../../../src/catalogues/ids';
 import type { Furnace } from '../../../src/worlds/underworld/foundry/furnace';
 import { type CaveRoom, roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
 import { compileShaders, shaderClocks } from '../../play/compiled-shaders';
@@ -30,12 +32,25 @@ import { caveMaker, HEAVY, STEP } from './fresh-cave';
 const { game, first, freshWorld } = await caveMaker();
 
 test('the cave is lit round the tank, wherever it drives, and by a blast for a moment', () => {
-  const { world, lights, floorView, player, explode, run, park } = freshWorld();
-  for (const z of [-60, -160]) {
+  const sky = new Texture();
+  let quality: QualityLevel = 1;
+  const { world, lights, floorView, player, explode, run, park } = freshWorld({
+    environment: sky,
+    environmentIntensity: 0.5,
+    quality: () => quality,
+  });
+  // Without it all metal would be black.
+  expect([world.scene.environment === sky, world.scene.environmentIntensity]).toEqual([true, 0.5]);
+  for (const [level, z] of [
+    [0, -60],
+    [1, -160],
+  ] as const) {
+    quality = level;
     park(0, z);
     world.render(game.stage.renderer, game.stage.camera, 0);
     expect(lights.searchlight.position.distanceTo(player.pos)).toBeLessThan(6);
     expect(lights.searchlight.intensity).toBeGreaterThan(1000);
+    expect(lights.key.castShadow).toBe(level > 0);
   }
   player.ty = 1.2;
   run(STEP);
@@ -140,6 +155,10 @@ test('the camera stands behind the tank, at three distances', () => {
   world.cameraReady = false;
   world.render(renderer, camera, 0);
   expect(camera.position.y - player.pos.y).toBeLessThan(9);
+  // It does not glide after a tank that is set down elsewhere.
+  world.recover();
+  world.render(renderer, camera, 0);
+  expect(camera.position.distanceTo(player.pos)).toBeLessThan(30);
 });
 
 test('lava, water and daylight move with the clock, chimneys smoke, and a blast burns in the lava alone', () => {

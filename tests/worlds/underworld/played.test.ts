@@ -18,12 +18,17 @@ function openDock(game: FlatGame, world: Underworld): void {
 }
 
 test('"ПОКА СВЕТИТ" is won by following its marker', async () => {
-  const { game, world } = await caveGame('mode=operations&world=wide&operation=cave-light&seed=7');
-  await play(
-    game,
-    new CaveBot(game, world).followMarker(() => caveLightObjective(world, game.player)),
-    400,
-  );
+  const { game, host, world } = await caveGame('mode=operations&world=wide&operation=cave-light&seed=7');
+  const way = new CaveBot(game, world).followMarker(() => caveLightObjective(world, game.player));
+  /** What the sign on the screen says, m. */
+  const left = () => {
+    host.frame();
+    return Number.parseInt(host.page.texts.get('world-mission-marker-distance') ?? '', 10);
+  };
+  const first = left();
+  await play(game, way, 10);
+  expect(left()).not.toBe(first);
+  await play(game, way, 400);
   pass(game, 10);
   expect([world.working.phase, game.run.ended, game.player.alive]).toEqual(['claimed', true, true]);
 });
@@ -91,6 +96,15 @@ test('portal and helicopter lead away and back, and the cave stays as it was lef
   keys.move(1, 0);
   pass(game, 2);
   expect(player.sp).toBeGreaterThan(3);
+
+  // The helicopter takes him up a second time.
+  keys.move(0, 0);
+  cave.driver.setDown({ ...world.layout.dock, y: 0 }, 2);
+  pass(game, 1);
+  expect(world.extract()).toBe(true);
+  Object.assign(world.flight!, { time: 28 });
+  pass(game, 3, () => layers.isAt('surface'));
+  expect(layers.active).toBe('surface');
 });
 
 test('a spit that hits is felt and seen; death in flight drops the tank and ends the run; a dead tank neither drives nor is hooked', async () => {

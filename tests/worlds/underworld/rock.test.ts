@@ -5,6 +5,7 @@ import { hullClear } from '../../../src/engine/combat/tank/hull-clearance';
 import { MarkedBody } from '../../../src/engine/physics/bodies/marked-body';
 import { copyPoint } from '../../../src/math/vectors';
 import { CaveRockView } from '../../../src/worlds/underworld/rock/cave-rock-view';
+import type { CaveSurface } from '../../../src/worlds/underworld/rock/cave-surface';
 import { routeHeading } from '../../../src/worlds/underworld/rock/cavern-plan';
 import { addCoarseTriangles } from '../../../src/worlds/underworld/rock/coarse-sheet';
 import { roomSpot } from '../../../src/worlds/underworld/rock/room-plan';
@@ -57,6 +58,25 @@ test('every room has a floor up to its back wall and a vault, and so has the rep
     expect(Math.max(...deepest), `room ${room.id}`).toBeLessThan(6);
     for (const side of [-34, 0, 34]) expect(headroom(roomSpot(room, side, 10)), `room ${room.id}`).toBeLessThan(38);
   }
+});
+
+test('where one deck lies in another, the same of them is always seen', () => {
+  const decks = surfaces.filter(({ surfaceKind }) => surfaceKind === 'deck');
+  const flickering = new Set<string>();
+  const [point, near] = [new Vector3(), [] as CaveSurface[]];
+  let shared = 0;
+  for (const deck of decks) {
+    for (let column = 0; column <= deck.nx; column++) {
+      const { x, y, z } = deck.place(column, deck.ny / 2, deck.data[column]![Math.floor(deck.ny / 2)]!, point);
+      for (const other of expanse.sheetsNear(point, point, 0, near)) {
+        if (other === deck || other.surfaceKind !== 'deck' || Math.abs((other.heightAt(x, z) ?? 1e3) - y) > 0.1)
+          continue;
+        shared++;
+        if (other.look.layer === deck.look.layer) flickering.add(`${deck.id} and ${other.id}`);
+      }
+    }
+  }
+  expect([shared > 100, ...flickering]).toEqual([true]);
 });
 
 test('the walls and the vault of every room face into it', () => {

@@ -83,7 +83,7 @@ describe('the floor', () => {
 });
 
 test('a block that falls dents floor and deck, and breaks what it hits', () => {
-  const { world, fragments, foundry, expanse, driver, run } = freshWorld();
+  const { world, effects, fragments, foundry, expanse, driver, run } = freshWorld();
   /** Returns how far the ground under it has sunk, m. */
   const drop = (x: number, y: number, z: number, fall = 25): number => {
     const heights = () =>
@@ -96,9 +96,12 @@ test('a block that falls dents floor and deck, and breaks what it hits', () => {
     block.userData.debrisDensity = 350;
     world.scene.add(block);
     fragments.add(block, block.scale, { x: 0, y: -4, z: 0 }, { x: 0, y: 0, z: 0 });
-    let dust = 0;
-    run(4, () => (dust = Math.max(dust, puffsNear(world.scene, block.position, 12).length)));
-    expect(dust).toBeGreaterThan(2);
+    let [dust, sparks] = [0, 0];
+    run(4, () => {
+      dust = Math.max(dust, puffsNear(world.scene, block.position, 12).length);
+      sparks ||= effects.combatFx.bursts.filter(({ position }) => position.distanceTo(block.position) < 12).length;
+    });
+    expect([dust > 2, sparks > 0]).toEqual([true, true]);
     return Math.max(...heights().map((height, at) => before[at]! - height));
   };
   const deck = expanse.route[16]!;

@@ -35,6 +35,15 @@ test('headings stay at right angles to the ground and turn like on the flat map'
   expect(chart.state().cornerTangentialScale).toBeCloseTo(0.6341, 4);
 });
 
+test.each([0, 0.7, 2.5, -1.2])(
+  'what lies before a house on the flat map lies before it on the sphere (yaw %f)',
+  (yaw) => {
+    const { position, forward } = chart.frame(210, -330, 2, yaw);
+    const garden = chart.point(210 + 3 * Math.sin(yaw), -330 + 3 * Math.cos(yaw), 2);
+    expect(garden.sub(position).angleTo(forward)).toBeLessThan(0.01);
+  },
+);
+
 test.each([
   { input: { radius: 0 }, complaint: 'Invalid original-world chart dimensions' },
   { input: { forward: { x: 0, y: 1, z: 0 } }, complaint: 'Chart forward must be tangent to its origin' },

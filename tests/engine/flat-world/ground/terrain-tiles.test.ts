@@ -80,6 +80,19 @@ test('tiles are fine near the camera and at the shore, and one block each behind
   expect(levelAt(250)).toBe(1);
 });
 
+test('the tiles through which the water’s edge runs are known', () => {
+  const { tiles } = tilesOf(ground);
+  const isAtShore = ({ i, i1, j, j1 }: TerrainTile): boolean => {
+    const heights: number[] = [];
+    for (let column = i; column <= i1; column++)
+      for (let row = j; row <= j1; row++) heights.push(ground.terrainHeight(5 * column - 240, 5 * row - 240));
+    return Math.min(...heights) < -1 && Math.max(...heights) > 1;
+  };
+  const shores = tiles.filter(isAtShore);
+  expect(shores.length).toBeGreaterThan(2);
+  expect(shores.filter(({ shore }) => !shore)).toEqual([]);
+});
+
 test('only the tiles that touch a change are cut again', () => {
   const own = new FlatLand({ profile: worldProfile('classic'), seed: 5, noise: new ValueNoise(80), puddles: [] });
   const tiles = tilesOf(own);

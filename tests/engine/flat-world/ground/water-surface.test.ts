@@ -4,6 +4,7 @@ import { worldProfile } from '../../../../src/catalogues/maps';
 import { WaterBed } from '../../../../src/engine/flat-world/ground/water/water-bed';
 import { WaterSheet } from '../../../../src/engine/flat-world/ground/water/water-sheet';
 import { createWaterMaterial } from '../../../../src/engine/flat-world/ground/water/water-surface';
+import { compileShader } from '../../../play/compiled-shaders';
 
 const basin = () => ({
   ...{ half: 10, halfZ: 5, segments: 4, depthSegments: 2, cell: 5 },
@@ -25,6 +26,13 @@ test('the water knows the ground beneath it, also after a crater', () => {
   const [column, row] = [Math.floor((5 * x + z) * 5), Math.floor((0 * y + w) * 3)];
   const data = bed.texture.image.data as Uint16Array;
   expect(DataUtils.fromHalfFloat(data[row * 5 + column]!)).toBe(-2.5);
+});
+
+test('the sea runs dry round the place that is opened', () => {
+  const { material, drain } = createWaterMaterial(basin(), { level: 2 });
+  const { waterDrain } = compileShader(material).uniforms;
+  drain(30, -40, 0.5, 60);
+  expect(waterDrain!.value.toArray()).toEqual([30, -40, 0.5, 60]);
 });
 
 test('the sheet reaches beyond the map on all sides', () => {

@@ -1,8 +1,48 @@
-import { type InstancedMesh, Matrix4, type Mesh, Texture, Vector3, Vector4 } from 'three';
+import {
+  Color,
+  DirectionalLight,
+  HemisphereLight,
+  type InstancedMesh,
+  Matrix4,
+  Mesh,
+  MeshLambertMaterial,
+  PerspectiveCamera,
+  PlaneGeometry,
+  type Scene,
+  Texture,
+  Vector3,
+  Vector4,
+} from 'three';
 import { expect, test } from 'vitest';
 import { Foliage } from '../../../../src/engine/flat-world/scenery/foliage';
+import { ForestBatcher } from '../../../../src/engine/flat-world/scenery/forest-batcher';
+import { TREE_SPECIES, type TreeSpecies } from '../../../../src/engine/flat-world/scenery/tree-species';
 import { buildChainTree } from '../../../../src/engine/structures/buildings/chain-tree';
+import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
 import { woodland } from './woodland';
+
+test.each([0, 2] as const)('trees of all kinds stand in their leaves, at quality level %i', async (level) => {
+  const { plant, ...yard } = woodland();
+  const scene = yard.scene as Scene;
+  const foliage = new Foliage(scene, [], { items: [] }, { level });
+  const trees = (Object.keys(TREE_SPECIES) as TreeSpecies[]).map((species, index) =>
+    plant(10 * ((index % 5) - 2), 12 * Math.floor(index / 5), false, { species, random: () => 0.5 }),
+  );
+  new ForestBatcher(scene, trees, { lookOf: (form) => foliage.lookOf(form) }).update(new Vector3());
+  foliage.update(0);
+  const ground = new Mesh(new PlaneGeometry(200, 200).rotateX(-Math.PI / 2), new MeshLambertMaterial());
+  ground.receiveShadow = true;
+  const sun = new DirectionalLight(0xffffff, 2.5);
+  sun.position.set(-20, 30, 24);
+  sun.castShadow = true;
+  Object.assign(sun.shadow.camera, { left: -35, right: 35, top: 35, bottom: -35 });
+  scene.add(ground, sun, new HemisphereLight(0xffffff, 0x888888, 1));
+  const camera = new PerspectiveCamera(30, 120 / 56, 1, 200);
+  camera.position.set(0, 22, 44);
+  camera.lookAt(0, 6, 6);
+  camera.updateMatrixWorld();
+  await new FrameDrawer().expectFrame(`trees-${level}`, scene, camera, 3);
+});
 
 test('a tree keeps its leaves on its way down, and its pieces keep them on the ground', () => {
   const { plant, scene } = woodland();
@@ -23,6 +63,8 @@ test('a tree keeps its leaves on its way down, and its pieces keep them on the g
   expect(crowns.geometry.drawRange.count).toBeGreaterThan(500);
   const place = new Vector3().setFromMatrixPosition(crowns.getMatrixAt(0, new Matrix4()));
   expect(place.distanceTo(tree.renderParts[1]!.getWorldPosition(new Vector3()))).toBeLessThan(1e-4);
+  const green = (tree.renderParts[1]!.material as MeshLambertMaterial).color.getHexString();
+  expect([0, 1, 2, 3].map((crown) => crowns.getColorAt(crown, new Color()).getHexString())).toContain(green);
 
   tree.shatter();
   debris.items = tree.renderParts.map((m) => ({ m, baseScale: m.scale }));

@@ -1,9 +1,19 @@
-import { Box3, type BufferAttribute, Color, type InstancedMesh, Matrix4, PerspectiveCamera, Vector3 } from 'three';
+import {
+  Box3,
+  type BufferAttribute,
+  Color,
+  type InstancedMesh,
+  Matrix4,
+  PerspectiveCamera,
+  Vector3,
+  type Vector4,
+} from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import type { QualityLevel } from '../../../../src/catalogues/ids';
 import { FORMS, type FormId } from '../../../../src/engine/flat-world/scenery/land-flora/forms';
 import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
 import { getOrMake } from '../../../../src/math/maps';
+import { compileShaders } from '../../../play/compiled-shaders';
 import { playableGame } from '../../../play/games/playable-game';
 import { expectPicture, INK } from '../../../play/picture';
 
@@ -28,7 +38,8 @@ function plantsRound({ x, z }: { x: number; z: number }, quality: QualityLevel, 
     const mesh = node as InstancedMesh;
     for (let index = 0; mesh.isInstancedMesh && index < mesh.count; index++) {
       const pose = mesh.getMatrixAt(index, new Matrix4());
-      const tall = new Vector3().setFromMatrixColumn(pose, 1).length();
+      const upwards = new Vector3().setFromMatrixColumn(pose, 1);
+      const tall = Math.sign(upwards.y) * upwards.length();
       const colour = new Color().fromArray(mesh.instanceColor!.array, 3 * index);
       plants.push({ mesh, foot: new Vector3().setFromMatrixPosition(pose), tall, colour });
     }
@@ -45,6 +56,7 @@ test.each(['classic', 'wide'])('nothing grows in the yard, on the rails or in a 
   const isNear = (foot: Vector3, { x, z }: Vector3, within: number) => Math.hypot(foot.x - x, foot.z - z) < within;
   expect(feet.length).toBeGreaterThan(1000);
   // They stand in the ground and rise from it.
+  expect(plants.filter(({ tall }) => tall <= 0)).toEqual([]);
   for (const mesh of new Set(plants.map((plant) => plant.mesh))) {
     const { min, max } = new Box3().setFromBufferAttribute(mesh.geometry.getAttribute('position') as BufferAttribute);
     expect([max.y > 0.3, min.y > -0.8], mesh.name).toEqual([true, true]);
@@ -153,7 +165,12 @@ test('whoever drives through the land sees the same plants in the same looks as 
   const always = looks(plantsRound(start, 2));
   expect(always.length).toBeGreaterThan(100);
   plantsRound({ x: start.x + 120, z: start.z + 30 }, 2);
-  for (let left = 120; left > 0; left--) plantsRound({ x: start.x + left, z: start.z + left / 4 }, 2, 1);
+  // They shrink with their distance from the player, wherever he is in a frame.
+  const middles = compileShaders(game.flora.root).map(({ uniforms }) => uniforms.plantFocus!.value as Vector4);
+  for (let left = 120; left > 0; left--) {
+    plantsRound({ x: start.x + left, z: start.z + left / 4 }, 2, 1);
+    for (const { x } of middles) expect(x).toBeCloseTo(start.x + left);
+  }
   expect(looks(plantsRound(start, 2, 3))).toEqual(always);
 });
 

@@ -112,7 +112,10 @@ test('logs lie along their slope, and lie so again where the globe builds them f
 test('stones roll as one when a blast, a blow or a crater wakes them, and stay whole', () => {
   let ground = 0;
   const yard = structureYard();
-  const { built, physics, step } = prop('boulder', { ...yard, context: { ...yard.context, height: () => ground } });
+  const { built, view, physics, step } = prop('boulder', {
+    ...yard,
+    context: { ...yard.context, height: () => ground },
+  });
   ground = 0.1;
   built.terrainChanged();
   expect(built.rolling).toBe(false);
@@ -120,6 +123,8 @@ test('stones roll as one when a blast, a blow or a crater wakes them, and stay w
   ground = -0.2;
   built.terrainChanged();
   expect([built.rolling, built.body.mass, physics.boulders.has(built.body)]).toEqual([true, 600, true]);
+  // Nothing of them stays behind.
+  expect([view.records.size, built.g.parent]).toEqual([0, yard.scene]);
   built.update(0);
   for (const [index, { m }] of [...built.parts.values()].entries()) {
     expect(m.getWorldPosition(new Vector3()).distanceTo(before[index]!)).toBeLessThan(1e-6);

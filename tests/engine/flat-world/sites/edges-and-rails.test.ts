@@ -8,6 +8,7 @@ import { layRailTrack } from '../../../../src/engine/flat-world/sites/rail-track
 import { WorldBoundary } from '../../../../src/engine/flat-world/sites/world-boundary';
 import { ValueNoise } from '../../../../src/math/noise';
 import { createMeshKit } from '../../../../src/models/kit/mesh-kit';
+import { GraphicsCard } from '../../../play/graphics-card';
 
 function edge({ closedRail = false, level = 0 } = {}) {
   const physics = new TerrainPhysics(new Float32Array(97 ** 2), 96, 240, 5);
@@ -38,9 +39,14 @@ test('nothing leaves the map but a train on its rails', () => {
   expect(edge({ closedRail: true }).boundary.state().posts).toBe(376);
   // On a hill it stands as high as the ground.
   expect(edge({ level: 20 }).roll(new Vec3(220, 22, 0), new Vec3(40, 0, 0)).x).toBeLessThan(232);
-  boundary.update(new Vector3(233, 0, 0), 50);
-  expect(boundary.visible).toBeGreaterThan(15);
-  expect(boundary.visible).toBeLessThan(25);
+  const card = new GraphicsCard(1);
+  for (const x of [-233, 233]) {
+    boundary.update(new Vector3(x, 0, 0), 50);
+    card.draw(boundary.posts.parent!);
+    expect(boundary.visible).toBeGreaterThan(15);
+    expect(boundary.visible).toBeLessThan(25);
+  }
+  expect([...card.outdated]).toEqual([]);
 });
 
 test('the wires of the fence run on from post to post, uphill and down', () => {

@@ -14,7 +14,7 @@ import type { EnemyTankEntity } from '../../../../src/engine/contracts/battle-co
 import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { createInspection } from '../../../../src/engine/inspection/inspection-object';
 import { crawlTexts } from '../../../../src/index/quick-commands';
-import { isShown, puffsIn } from '../../../play/drawn-things';
+import { drawnSpheres, isShown, puffsIn } from '../../../play/drawn-things';
 import { play } from './player';
 
 const player = play();
@@ -110,10 +110,10 @@ test('every key of the driver does what he expects to see', () => {
   const [nearest = 0, farthest = 0, usual = 0] = distances;
   expect([nearest < usual - 3, farthest > usual + 6]).toEqual([true, true]);
   const { fov } = stage.camera;
-  press('ShiftLeft');
+  press('ShiftRight');
   wait(0.5);
   expect(stage.camera.fov).toBeLessThan(0.7 * fov);
-  release('ShiftLeft');
+  release('ShiftRight');
   wait(0.5);
   expect(stage.camera.fov).toBeCloseTo(fov, 0);
   for (const shown of [false, true]) {
@@ -217,6 +217,9 @@ test('fire and deep water wear a tank down while it stays in them, and the pictu
   expect(lossIn(1)).toBeGreaterThan(3);
   expect(smoke).toHaveBeenCalledWith(fire.p, fire.s);
   expect(flames).toHaveBeenCalledWith(fire.p, 0.6 * fire.s);
+  // In puffs, not in one long cloud.
+  const puffs = smoke.mock.calls.filter(([place]) => place === fire.p).length;
+  expect([puffs > 3, puffs < 10]).toEqual([true, true]);
   // All fires share one lamp, which stands at the nearest.
   expect([stage.fireLight.intensity > 1, stage.fireLight.position.distanceTo(fire.p) < 3]).toEqual([true, true]);
   wait(1.5);
@@ -240,7 +243,10 @@ test('fire and deep water wear a tank down while it stays in them, and the pictu
     createInspection(game).relocate(x, z);
   };
   standAt(-8);
+  const drowned = { p: new Vector3(x, -8, z), t: 3, s: 1, hazard: false };
+  registry.hazards.push(drowned);
   expect(lossIn(6)).toBe(0);
+  expect(smoke).not.toHaveBeenCalledWith(drowned.p, drowned.s);
   expect(isMurky).toBe(true);
   expect(lossIn(4.5)).toBeGreaterThan(3);
   // Whoever wades, or stands on a low shore, looks over the water; and mountains elsewhere are no ground here.
@@ -255,8 +261,10 @@ test('fire and deep water wear a tank down while it stays in them, and the pictu
   expect([lossIn(1), isMurky]).toEqual([0, false]);
   render.mockRestore();
   game.combat.trackDamage.health[1] = 0;
+  tank.combat.modules.engine = 0;
   game.publicGame.godMode(true);
   expect([tank.hp, lossIn(1), game.combat.trackDamage.isDamaged]).toEqual([tank.hpMax, 0, false]);
+  expect(tank.combat.modules.engine).toBe(100);
   expect(game.host.storage.getItem('tank_god_mode')).toBe('1');
   tank.damage(50, 'ПРОВЕРКА');
   expect(tank.hp).toBe(tank.hpMax);
@@ -322,23 +330,40 @@ test('a tree between the camera and the tank leaves the picture, and the camera 
 });
 
 test('stones on the ground roll off before a tank that nudges them', () => {
-  const { game, press, release, wait } = player;
+  const { game, host, press, release, wait } = player;
   const stones = game.registry.entities.find((one) => one instanceof NatureProp && one.propType === 'boulder');
   const { x, y, z } = (stones as NatureProp).g.position;
   game.terrain.refresh(...game.terrain.reshape(x, z, 40, () => y));
   createInspection(game).relocate(x, z - 6);
+  /** Of what is drawn where they lay. */
+  const middles = (): Vector3[] => {
+    let found: Vector3[] = [];
+    const render = vi.spyOn(game.stage.renderer, 'render').mockImplementation((scene) => {
+      const near = drawnSpheres(scene).filter(({ center }) => Math.hypot(center.x - x, center.z - z) < 2);
+      found = near.filter(({ radius }) => radius < 3).map(({ center }) => center);
+    });
+    host.frame();
+    render.mockRestore();
+    return found;
+  };
+  wait(1);
+  const before = middles();
   press('KeyW');
   wait(2.5);
   release('KeyW');
   expect((stones as NatureProp).g.position.z).toBeGreaterThan(z + 1);
+  const after = middles();
+  const still = before.filter((middle) => after.some((other) => other.distanceTo(middle) < 0.05));
+  expect([before.length > 2, still]).toEqual([true, []]);
 });
 
 test('whatever travels is drawn on its way between two steps', () => {
-  const { game, host, frames, wait } = play();
-  const { registry, stage } = game;
+  const { game, host, frames, press, wait } = play();
+  const { aimMarks, registry, stage } = game;
   const { x, z } = game.player.pos;
   game.spawnEnemy(x + 60, z + 60, 1, 'tiger');
   game.callBomber();
+  press('KeyW');
   wait(3);
   const places = () =>
     registry.entities.flatMap(({ kind, g, ...thing }) => {
@@ -350,8 +375,10 @@ test('whatever travels is drawn on its way between two steps', () => {
   frames(2);
   const before = new Map(places().map(({ node, at }) => [node, at]));
   let drawn = before;
+  let pathBehind = 0;
   const render = vi.spyOn(stage.renderer, 'render').mockImplementation(() => {
     drawn = new Map(places().map(({ node, at }) => [node, at]));
+    pathBehind = aimMarks.aimArc.position.length();
   });
   host.frame();
   render.mockRestore();
@@ -368,4 +395,7 @@ test('whatever travels is drawn on its way between two steps', () => {
     'train',
   ]);
   expect(shares.filter(({ share }) => share < -0.2 || share > 0.8)).toEqual([]);
+  // The path of the next round goes along with the gun.
+  const share = (60 * pathBehind) / game.player.sp;
+  expect([share > 0.5, share < 1.1]).toEqual([true, true]);
 });

@@ -243,6 +243,8 @@ test.each(['ap', 'breach', 'pear', 'cluster'] as const)(
     const aside = () => position.clone().sub(shot.p).setY(0).angleTo(shot.v.clone().setY(0).negate());
     frames(12);
     const [before, aim] = [aside(), game.player.ty];
+    // However the last round was looked at, this one is seen from behind.
+    expect(before).toBeLessThan(0.5);
     // The mouse now leads the camera, and not the gun.
     move(-150, 0);
     frames(12);
@@ -291,4 +293,23 @@ test('an airship that comes down on the tank hurts it', () => {
   airship.body.velocity.set(0, -9, 0);
   wait(2);
   expect(tank.hp).toBeLessThan(tank.hpMax - 5);
+});
+
+test('a round that is fired while the tank drives comes down in its ring, too', () => {
+  const { game, host, press, release, frames, wait } = player;
+  const { player: tank, terrain, aimMarks, battle, publicGame } = game;
+  terrain.refresh(...terrain.reshape(tank.pos.x, tank.pos.z, 170, () => 12));
+  wait(1);
+  press('KeyW');
+  wait(2);
+  Object.assign(tank, { ty: Math.PI / 2, elev: 0.15 });
+  frames(2);
+  expect(tank.sp).toBeGreaterThan(5);
+  const ring = aimMarks.aimRing.position.clone();
+  const explode = vi.spyOn(battle, 'explode');
+  publicGame.fire();
+  for (let frame = 0; frame < 100 && explode.mock.calls.length === 0; frame++) host.frame(50);
+  release('KeyW');
+  expect(ring.distanceTo(new Vector3().copy(explode.mock.calls[0]![0]))).toBeLessThan(3);
+  explode.mockRestore();
 });

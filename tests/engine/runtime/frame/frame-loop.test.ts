@@ -47,6 +47,27 @@ test.each([60, 75, 90, 120, 144, 240])('at %i frames a second tank and camera gl
   expect(player.t.g.position.z).toBe(tank.position.z);
 });
 
+test('the edges of shadows lie still while the tank drives past', () => {
+  const { host, stage, tank } = drawnGame();
+  const { shadow } = stage.sun;
+  shadow.camera.updateProjectionMatrix();
+  tank.velocity.set(7, 0, 11);
+  tank.linearDamping = 0;
+  /** Where a place of the ground lies within a point of the shadow map. */
+  const within = (): number[] => {
+    host.frame();
+    stage.scene.updateMatrixWorld();
+    shadow.updateMatrices(stage.sun);
+    const { x, y } = new Vector3(3, 0, 5).project(shadow.camera);
+    return [x, y].map((place) => (((place + 1) / 2) * shadow.mapSize.x) % 1);
+  };
+  const [x = 0, y = 0] = within();
+  const swims = Array.from({ length: 60 }, within).flatMap(([nowX = 0, nowY = 0]) =>
+    [nowX - x, nowY - y].map((way) => Math.abs(way - Math.round(way))),
+  );
+  expect(Math.max(...swims)).toBeLessThan(0.02);
+});
+
 test('steps end where the run pauses or ends', () => {
   const game = drawnGame();
   game.layers.afterStep = () => {
@@ -107,6 +128,11 @@ test('a device is judged by play, not by the frames of a loading screen', async 
     playSlowly();
     return stubWorld({ performanceProfile: { renderFps: 30 } });
   });
+  // Nor by a slow moment now and then.
+  for (let hitch = 0; hitch < 6; hitch++) {
+    for (let index = 0; index < 40; index++) game.host.frame(100);
+    for (let index = 0; index < 600; index++) game.host.frame();
+  }
   expect(adviseSmallMap).not.toHaveBeenCalled();
   playSlowly();
   expect(adviseSmallMap).toHaveBeenCalledOnce();

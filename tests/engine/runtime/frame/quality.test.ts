@@ -42,12 +42,13 @@ test('what is far away is hidden by its kind and by the level, at once after a c
     house: stand(540, { kind: 'house', setDetail: detail }),
     prop: stand(320),
     enemy: stand(5000, { kind: 'enemy' }),
+    plane: stand(5000, { air: true }),
   };
   const visible = (): string[] => Object.keys(seen).filter((name) => seen[name as keyof typeof seen].visible);
   control.choose(0);
-  expect(visible()).toEqual(['landmark', 'house', 'enemy']);
+  expect(visible()).toEqual(['landmark', 'house', 'enemy', 'plane']);
   control.choose('1');
-  expect(visible()).toEqual(['landmark', 'house', 'prop', 'enemy']);
+  expect(visible()).toEqual(['landmark', 'house', 'prop', 'enemy', 'plane']);
   expect(detail).toHaveBeenCalledWith(false);
   expect(control.choose('best')).toBe(1);
 });

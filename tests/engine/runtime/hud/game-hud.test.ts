@@ -51,6 +51,10 @@ test('writes the page once a frame, and only after a step', () => {
   hud.draw();
   expect(host.page.styles.get('hpbar background')).toBe('#ffb03a');
   expect(Number(host.page.styles.get('dmg opacity'))).toBeCloseTo(0.1);
+  player.hp = 20;
+  hud.report({ wave: '4', foes: 2 });
+  hud.draw();
+  expect(host.page.styles.get('hpbar background')).toBe('#ff4d4d');
 });
 
 test('the land shows sea, shore and hills', () => {

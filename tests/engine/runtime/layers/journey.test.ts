@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises';
-import { Vector3 } from 'three';
+import { type Object3D, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import type { CellWorldContext, UnderworldContext } from '../../../../src/engine/contracts/world-context';
 import type { Apocalypse, ApocalypseContext } from '../../../../src/engine/contracts/worlds/apocalypse';
@@ -52,7 +52,10 @@ function setOut() {
 
 test('down the gate, through the portal and back, and by helicopter to the volcano', async () => {
   const { host, game, made, play } = setOut();
-  const { layers, publicGame, player, input, terrain, view } = game;
+  const { layers, publicGame, player, input, terrain, view, aimMarks } = game;
+  /** The tank is drawn there, with the path and the mark of its next round. */
+  const isDrawnIn = (scene: Object3D): boolean =>
+    [player.t.g, aimMarks.aimArc, aimMarks.aimRing].every(({ parent }) => parent === scene);
   const gate = game.gate!;
   const isShown = (id: 'arcade-panel' | 'cell-portal') => host.page.shown.get(id);
   const cooldown = () => game.laser.current.cooldown;
@@ -71,7 +74,7 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   game.physics.tank!.position.set(gate.site.x, -5, gate.site.z);
   await play(3, () => layers.isAt('lower'));
   const lower = made.lower!;
-  expect(player.t.g.parent).toBe(lower.scene);
+  expect(isDrawnIn(lower.scene)).toBe(true);
   expect([lower.physics.crawlRequested, lower.laser.pulses, isShown('arcade-panel')]).toEqual([true, 1, false]);
   expect(lower.laser.cooldown).toBeGreaterThan(fullCooldown - 3);
 
@@ -89,7 +92,13 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   lower.ctx.message('ПРОВЕРКА');
   expect(game.feed.lines).toContain('ПРОВЕРКА');
   expect(game.score.stats).toMatchObject({ hits: hits + 1, kills: kills + 1 });
-  expect(isShown('cell-portal')).toBe(true);
+  const isOffered: unknown[] = [];
+  for (const act of [publicGame.pause, publicGame.resume]) {
+    act();
+    await play(0.1);
+    isOffered.push(isShown('cell-portal'));
+  }
+  expect(isOffered).toEqual([false, true]);
   input.keys.KeyE = true;
   await play(1, () => layers.isAt('cell'));
   const cell = made.cell!;
@@ -116,7 +125,7 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   expect(view.shake).toBeGreaterThan(0.5);
   game.places.focusedSiteId = undefined;
   lower.ctx.exit(plainHelicopter());
-  expect([layers.active, view.shake, player.t.g.parent]).toEqual(['surface', 0, game.stage.scene]);
+  expect([layers.active, view.shake, isDrawnIn(game.stage.scene)]).toEqual(['surface', 0, true]);
   await play(2);
   const airlift = game.helicopter.airlift!;
   expect([airlift.active, isShown('arcade-panel'), game.laser.current.pulses]).toEqual([true, true, 1]);

@@ -63,6 +63,7 @@ function setUp(address?: string) {
   const seat = new SurfaceSeat(scene, player, marks, () => tank);
   let apocalypses = 0;
   const engine = { isHeard: true };
+  const hands = { hold: true };
   const parts: WorldTravelParts = {
     host,
     selectedWorld: { id: host.config.world },
@@ -91,7 +92,9 @@ function setUp(address?: string) {
       },
     },
     gate: () => ({ site: places.sites[0] as never }),
-    resetInput() {},
+    resetInput() {
+      hands.hold = false;
+    },
   };
   const travel = new WorldTravel(parts);
   return {
@@ -107,6 +110,7 @@ function setUp(address?: string) {
     parts,
     travel,
     engine,
+    hands,
     apocalypses: () => apocalypses,
   };
 }
@@ -154,24 +158,37 @@ test.each(['enterCellWorld', 'enterUnderworld'] as const)(
   },
 );
 
-test('a world has its name on the screen while it loads, and not when it is entered again', async () => {
-  const { host, player, layers, parts, travel, engine } = setUp();
-  const { classes, texts } = host.page;
+test.each([
+  ['enterCellWorld', 'ЧУЖОЙ СПАСАТЕЛЬ'],
+  ['enterCellPlanet', 'КЛЕТКА-ПЛАНЕТА'],
+  ['enterUnderworld', 'МОРЕ БЫЛО КРЫШКОЙ'],
+] as const)(
+  '%s: while a world loads its name is on the screen, and all hands are off the tank',
+  async (enter, title) => {
+    const { host, player, parts, travel, engine, hands } = setUp();
+    const { classes, texts } = host.page;
+    const load = async () => stubWorld(player, { sky: { ready: Promise.resolve() } });
+    Object.assign(parts.loaders, { cell: load, planet: load, lower: load });
+    // The player was flying with a shell, without any panels.
+    host.page.bodyClass('shell-cinema', true);
+    const entry = travel[enter]();
+    expect(texts.get('world-loading-title')).toBe(title);
+    expect(classes).toContain('world-loading');
+    expect(classes).not.toContain('shell-cinema');
+    // No step does the engine's voice meanwhile.
+    expect([engine.isHeard, hands.hold]).toEqual([false, false]);
+    expect(await entry).toBe(true);
+    expect(classes).not.toContain('world-loading');
+  },
+);
+
+test('whoever comes back from the cell world looks where he looked before, and enters it again at once', async () => {
+  const { host, player, layers, parts, travel } = setUp();
   parts.loaders.cell = async () => stubWorld(player);
-  // The player was flying with a shell, without any panels.
-  host.page.bodyClass('shell-cinema', true);
-  const entry = travel.enterCellWorld();
-  expect(texts.get('world-loading-title')).toBe('ЧУЖОЙ СПАСАТЕЛЬ');
-  expect(classes).toContain('world-loading');
-  expect(classes).not.toContain('shell-cinema');
-  // No step does the engine's voice meanwhile.
-  expect(engine.isHeard).toBe(false);
-  await entry;
-  expect(classes).not.toContain('world-loading');
-  // Back on the map he looks where he looked before.
+  await travel.enterCellWorld();
   expect([travel.exitCellWorld(), player.yaw]).toEqual([true, 1]);
   void travel.enterCellWorld();
-  expect([layers.active, classes.has('world-loading')]).toEqual(['cell', false]);
+  expect([layers.active, host.page.classes.has('world-loading')]).toEqual(['cell', false]);
 });
 
 test.each([

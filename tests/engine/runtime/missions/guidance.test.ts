@@ -25,6 +25,9 @@ test.each([
   const { page } = fakeHost();
   new GuideMarker(page, 'world-mission-marker', 'hud').lead({ position, label: '' }, camera, camera.position);
   expect(page.texts.get('world-mission-marker-symbol')).toBe(symbol);
+  // Its words lie towards the middle of the picture.
+  const across = Number(page.styles.get('world-mission-marker --across'));
+  expect(Math.sign(across)).toBe(Math.sign('x' in expected ? (expected.x ?? 0) : 0));
 });
 
 test('the way to the helicopter leads over the crossing, not through the lava beside it', () => {

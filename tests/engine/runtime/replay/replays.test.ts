@@ -6,6 +6,7 @@ import {
   HemisphereLight,
   Mesh,
   MeshBasicMaterial,
+  type Object3D,
   Raycaster,
   Scene,
   ShaderLib,
@@ -15,12 +16,14 @@ import { expect, test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import type { PlayerRecord } from '../../../../src/engine/contracts/player-record';
 import type { SetPieces } from '../../../../src/engine/contracts/set-pieces';
+import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { installMatteLight } from '../../../../src/engine/rendering/matte-light';
 import { ReplayRecorder } from '../../../../src/engine/rendering/replay/replay-recorder';
 import { ReplaySubjects } from '../../../../src/engine/runtime/replay/replay-subjects';
 import { Replays } from '../../../../src/engine/runtime/replay/replays';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
+import { drawnSpheres } from '../../../play/drawn-things';
 import { fakeHost } from '../../../play/fake-host';
 import { throwUp } from '../../../play/loose-things';
 import { expectAlike } from '../../../play/picture';
@@ -110,9 +113,12 @@ installMatteLight();
 
 /** What gives a scene its mood: air, sky and the way of the sun. */
 function lightOf(scene: Scene) {
+  scene.updateMatrixWorld(true);
+  // A renderer knows only the places of what hangs in its scene.
+  const placeOf = ({ matrixWorld }: Object3D): Vector3 => new Vector3().setFromMatrixPosition(matrixWorld);
   const lights = scene.children.flatMap((node) => {
     if (!(node instanceof DirectionalLight || node instanceof HemisphereLight)) return [];
-    const way = 'target' in node ? node.position.clone().sub(node.target.position).normalize() : new Vector3();
+    const way = 'target' in node ? placeOf(node).sub(placeOf(node.target)).normalize() : new Vector3();
     return {
       colour: node.color.getHex(),
       intensity: node.intensity,
@@ -198,6 +204,12 @@ test('the house that is struck stands whole in the replay until it is struck, ho
     const roof = Math.max(...heightsAt(pos.x + 1.5, pos.z + 1.5));
     expect(roof, `${pos.distanceTo(house.pos)} m away`).toBeGreaterThan(pos.y + 0.8);
   }
+  const spheres = drawnSpheres(scene).filter(({ radius }) => radius < 4);
+  const lying = game.registry.entities.filter(
+    (thing): thing is NatureProp => thing instanceof NatureProp && thing.pos.distanceTo(house.pos) < 200,
+  );
+  const missing = lying.filter(({ pos }) => !spheres.some(({ center }) => center.distanceTo(pos) < 2));
+  expect([lying.length > 3, missing.map(({ propType }) => propType)]).toEqual([true, []]);
   const walls = parts.filter(({ part }) => part.tag === 'wall');
   expect(walls.filter(({ at }) => isSeen(at)).length).toBeGreaterThan(0.9 * walls.length);
 
@@ -205,6 +217,10 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   const stills = () =>
     scene.children.filter(({ visible }) => visible).flatMap(({ userData }) => userData.stillOf ?? []);
   expect(stills()).toEqual(expect.arrayContaining(fallen));
+  // With their shadows and all that is fixed to them.
+  const copies = scene.children.filter(({ userData }) => userData.stillOf);
+  expect(copies.filter(({ castShadow, receiveShadow }) => !castShadow || !receiveShadow)).toEqual([]);
+  expect(copies.filter(({ children }) => children.length > 0).length).toBeGreaterThan(10);
   slider.value = '100';
   slider.dispatchEvent(new Event('input'));
   host.frame();

@@ -168,6 +168,9 @@ test('the broken iceberg drains the sea and tries the way down once', () => {
   const { gate } = game;
   if (!gate) throw new Error('no gate');
   seconds(1);
+  // A replay without it would show an empty sea.
+  game.replay.seal();
+  expect(game.replay.clip!.actors.map(({ nodeId }) => nodeId)).toContain(gate.parts.get(gate.core)!.m.id);
   let entries = 0;
   game.travel = { enterUnderworld: () => ++entries < 0 } as unknown as typeof game.travel;
   gate.release(gate.core);

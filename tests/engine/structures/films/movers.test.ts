@@ -2,6 +2,7 @@ import { Body, Box, Vec3 } from 'cannon-es';
 import { type Object3D, Quaternion, Vector3 } from 'three';
 import { test } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
+import type { HeightAt } from '../../../../src/engine/contracts/ground-queries';
 import { Cableway } from '../../../../src/engine/flat-world/sites/cableway';
 import { ClimateShip } from '../../../../src/engine/flat-world/sites/climate-ship';
 import { buildPocketSpaceport } from '../../../../src/engine/flat-world/sites/pocket-spaceport';
@@ -37,9 +38,10 @@ function mischief(options?: Parameters<typeof mischiefYard>[0]) {
   const yard = mischiefYard(options);
   const { arcade, pool } = yard;
   const texts = () => {
-    const { title = '', hint = '' } = arcade.hud() ?? {};
+    const { title = '', hint = '', tone = '' } = arcade.hud() ?? {};
     // Each mark on the map has a letter of its own.
-    return [title, hint, ...arcade.markers().map(({ kind }, mark) => `mark ${'abcdefghijkl'[mark]}: ${kind}`)];
+    const marks = arcade.markers().map(({ kind, color }, mark) => `mark ${'abcdefghijkl'[mark]}: ${kind} ${color}`);
+    return [title, hint, `tone: ${tone}`, ...marks];
   };
   const figures = {
     'arrow points, m away': () => arcade.pointOf()?.distanceTo(yard.diary.middle) ?? 0,
@@ -97,9 +99,9 @@ function alignment(thing: Object3D, carrier: Object3D, axis: Vector3): number {
   return own!.dot(common!);
 }
 
-function airship() {
-  const yard = structureYard();
-  const ship = new Airship(yard.context, { x: 10, y: 0, z: -20 }, { half: 200, seed: 7 });
+function airship({ ground = 0 as number | HeightAt, x = 10 } = {}) {
+  const yard = structureYard({ ground });
+  const ship = new Airship(yard.context, { x, y: 0, z: -20 }, { half: 200, seed: 7 });
   yard.diary.middle = ship.g.position;
   const propeller = ship.parts.get(ship.props[0]!)!.m;
   const figures = { 'propeller faces ahead': () => 4 * alignment(propeller, ship.g, new Vector3(0, 0, 1)) };
@@ -152,6 +154,7 @@ const ferry = ({
   diary,
 }: ReturnType<typeof flight | typeof planetFlight>): Scene => ({
   seconds: 48,
+  isSmooth: true,
   step: fly,
   diary,
   debris: [],
@@ -171,7 +174,8 @@ const ferry = ({
 
 /** What comes to pass with whatever moves, left alone or not. */
 const takes: Record<string, () => Scene> = {
-  submarine: () => ({ ...river(), seconds: 48 }),
+  // Its own torpedo shakes it.
+  submarine: () => ({ ...river(), isSmooth: false, seconds: 48 }),
   'submarine without its hatch'() {
     const yard = river();
     const { launcher } = yard.sub;
@@ -201,7 +205,7 @@ const takes: Record<string, () => Scene> = {
   },
   'tank on the rails'() {
     const yard = railway();
-    return { ...yard, seconds: 8, figures: tankInTheWay(yard, -92, 5, -130) };
+    return { ...yard, isSmooth: false, seconds: 8, figures: tankInTheWay(yard, -92, 5, -130) };
   },
   rockslide() {
     const { x, z } = SITE;
@@ -257,6 +261,7 @@ const takes: Record<string, () => Scene> = {
       'birds look ahead': overBirds(
         ({ forward, body }) => 4 * forward.dot(new Vector3().copy(body.velocity).normalize()),
       ),
+      'birds in the air, tenths': overBirds(({ grounded }) => 10 * Number(!grounded)),
     };
     const step = inSteps(yard.step, (dt) => flock.update(dt));
     const scare = (): void => {
@@ -333,7 +338,26 @@ const takes: Record<string, () => Scene> = {
     const [station] = yard.cable.supports;
     return { ...yard, seconds: 16, deeds: [[4, () => station!.poles.map((pole) => station!.release(pole))]] };
   },
+  'cabin pushed against its station'() {
+    const yard = cableway();
+    const { cabin, supports } = yard.cable;
+    const [, far] = supports;
+    const push = () =>
+      yard.physics.impulse(cabin.body, cabin.g.position, new Vector3(15000, 0, 0).applyQuaternion(cabin.g.quaternion));
+    const deeds: Scene['deeds'] = [
+      [0, () => far!.poles.map((pole) => far!.release(pole))],
+      [2, push],
+    ];
+    return { ...yard, seconds: 8, deeds };
+  },
   airship: () => ({ ...airship(), seconds: 48 }),
+  'airship between hills and the edge of the map'() {
+    const ground: HeightAt = (_x, z) => (z > 0 ? 50 : 0);
+    const yard = airship({ ground, x: 150 });
+    const { position } = yard.ship.g;
+    const overGround = () => position.y - ground(position.x, position.z);
+    return { ...yard, seconds: 96, figures: { 'm over the ground': overGround, 'm east': () => position.x - 150 } };
+  },
   'airship pushed'() {
     const yard = airship();
     const { ship, physics } = yard;
@@ -361,7 +385,7 @@ const takes: Record<string, () => Scene> = {
     const { made, physics } = yard;
     const way = new Vector3(0, 2, 20).applyQuaternion(made.g.quaternion).add(made.pos);
     physics.block(physics.compound(way, made.g.quaternion), { x: 1, y: 4, z: 1 }, { x: 0, y: 0, z: 0 });
-    return { ...yard, seconds: 32 };
+    return { ...yard, isSmooth: false, seconds: 32 };
   },
   'tanker blown up'() {
     const yard = vehicle('tanker', false);

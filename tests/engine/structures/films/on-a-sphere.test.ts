@@ -54,7 +54,7 @@ const takes: Record<string, () => Scene> = {
     const sub = world.surface();
     sub.timer.remaining = 6;
     world.film(sub.g.position);
-    return { ...world, seconds: 24, movers: { boat: sub.g, lid: sub.hatch } };
+    return { ...world, isSmooth: false, seconds: 24, movers: { boat: sub.g, lid: sub.hatch } };
   },
   'train uncoupled'() {
     const world = directed(railRing());
@@ -230,6 +230,8 @@ const countSunk = (debris: Scene['debris']): number =>
 
 test.each(Object.entries(takes))('on a planet: %s', async (name, take) => {
   const scene = take();
+  // A crater somewhere else moves none of them.
+  for (const thing of scene.entities ?? []) thing.terrainChanged?.();
   const figures = { ...scene.figures, 'pieces in the ground': () => countSunk(scene.debris) };
   await expectFilm(`planet/${name.replaceAll(' ', '-')}`, { ...scene, figures });
 });

@@ -18,9 +18,9 @@ test.each(Object.entries({ ...sites, celltower: buildTower, miniport: buildPocke
   async (name, build) => {
     let crater = 0;
     const ground = (x: number, z: number) => (Math.hypot(x - SITE.x, z - SITE.z) < 12 ? -crater : 0);
-    const { frontier, entities, debris, diary, step } = structureYard({ ground });
+    const yard = structureYard({ ground });
+    const { frontier, entities, diary } = yard;
     diary.middle.copy(SITE);
-    // Whether the last part goes as well is luck.
     build({ ...frontier, reward() {} }, SITE);
     const targets = entities.filter(({ segmentContact }) => segmentContact);
     // From another side each time, now at its foot, now at its top.
@@ -43,10 +43,10 @@ test.each(Object.entries({ ...sites, celltower: buildTower, miniport: buildPocke
       entities.reduce((sum, thing) => sum + ((thing as Partial<DestructibleStructure>).parts?.size ?? 0), 0);
     const whole = parts();
     await expectFilm(`fire/${name}`, {
+      ...yard,
+      // Whether the last part goes as well is luck.
+      entities: [],
       seconds: 8,
-      step,
-      diary,
-      debris,
       figures: { 'parts lost': () => whole - parts() },
       deeds: [...shells, [4, dig]],
     });

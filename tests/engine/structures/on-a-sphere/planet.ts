@@ -161,15 +161,16 @@ export function planet() {
       messages.push(text);
       diary.note(`» ${text}`);
     },
-    explode(point: Point3, radius: number) {
-      diary.note(`burst of ${radius} m`, point);
+    explode(point: Point3, radius: number, damage: number, power?: number) {
+      diary.noteBurst(point, radius, damage, power);
       return explosions.push(new Vector3().copy(point)) > 0;
     },
     hostile: () => true,
     sight: (_from: Vector3, _to: Vector3, self?: GameEntity) => self !== undefined,
-    shoot(from: Vector3, _to: Vector3, _damage?: number, self?: GameEntity) {
+    shoot(from: Vector3, _to: Vector3, damage?: number, self?: GameEntity) {
       shooters.push(self);
       diary.note('shots', from);
+      diary.noteOrder('shot', damage);
     },
     flare(point: Point3, dt: number, age: number) {
       flares.push(age);
@@ -224,9 +225,10 @@ export function directed(railRoute?: SphericalArcadeContext['railRoute']) {
     ...world.context,
     poseForStructure: undefined,
     railRoute,
-    register() {},
-    ring: (at, radius, seconds) => world.diary.note(`ring of ${radius} m`, at, 1, { 's long': seconds }),
-    sound: (from) => world.diary.note(`sound of ${from} Hz`),
+    // The director steps them.
+    register: (entity) => void world.entities.push(entity),
+    ring: (...ring) => world.diary.noteRing(...ring),
+    sound: (...tone) => world.diary.noteOrder('sound', ...tone),
     impact: ({ source }) => blows.push(source) < 0,
   } satisfies SphericalArcadeContext & { poseForStructure: undefined };
   const arcade = new ArcadeWorld(context);

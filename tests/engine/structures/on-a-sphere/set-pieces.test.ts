@@ -64,7 +64,7 @@ test('a holed submarine sinks, and its wave pushes what floats but nothing on dr
 
   const crate = (x: number, y: number) =>
     physics.body({ ...poseAt({ x, y, z: 200 }), userData: {} }, new Vector3(1, 1, 1));
-  const [afloat, ashore] = [crate(145, 0), crate(120, PLAIN + 0.5)];
+  const [afloat, far, ashore] = [crate(145, 0), crate(172, 0), crate(120, PLAIN + 0.5)];
   arcade.waterPulse(poseAt({ x: 140, y: 0, z: 200 }).position);
   arcade.update(1.5);
   const away = new Vector3()
@@ -76,6 +76,7 @@ test('a holed submarine sinks, and its wave pushes what floats but nothing on dr
   expect(ashore.velocity.length()).toBe(0);
   arcade.update(0.3);
   expect(away.dot(afloat.velocity), 'it passes once').toBe(speed);
+  expect([far.velocity.length() > 0.2, far.velocity.length() < speed / 2], 'it grows weaker').toEqual([true, true]);
 });
 
 test('a rockslide holds its rocks until the support goes, and they strike what stands below', () => {

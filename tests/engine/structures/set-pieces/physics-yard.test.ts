@@ -46,12 +46,13 @@ test('everything stays where it was built, on uneven ground too', () => {
 });
 
 test('the three tasks are won by knocking out a support, rolling the barrel and scattering the crates', () => {
-  const { yard, tasks, play, recycled, scene, physics } = playground();
+  const { yard, tasks, play, recycled, scene, physics, debris } = playground();
   play(2);
   const [, post] = yard.posts;
   post?.blast(post.pos, 10, 46);
   expect(post?.alive).toBe(true);
   post?.blast(post.pos, 10, 1);
+  expect(debris, 'the post and its splinters').toHaveLength(8);
   expect(play(8)).toMatchObject({ id: 'support' });
 
   yard.resetBarrel();
@@ -79,8 +80,15 @@ test('the three tasks are won by knocking out a support, rolling the barrel and 
   for (const crate of yard.stack) crate.blast(under, 12, 220);
   expect(play(6)).toMatchObject({ id: 'chain', shots: 1 });
   expect(tasks.state()).toMatchObject({ done: true, item: undefined });
+  const heavy = [yard.barrel, yard.beam, yard.cargo];
+  for (const thing of heavy) thing.blast(thing.pos, 12, 900);
+  expect(
+    heavy.map(({ alive }) => alive),
+    'they only roll and fall',
+  ).toEqual([true, true, true]);
 
   const broken = yard.stack.filter(({ fragment }) => fragment);
+  expect(debris.length).toBeGreaterThan(6 * broken.length);
   yard.resetStack();
   expect(recycled).toHaveLength(broken.length);
 });

@@ -1,5 +1,5 @@
 import { Vec3 } from 'cannon-es';
-import { Quaternion, Vector3 } from 'three';
+import { type Mesh, Quaternion, Vector3 } from 'three';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { solveBallisticPitch } from '../../../../src/worlds/arcade-globe-world/actors/ballistic-pitch';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
@@ -95,6 +95,17 @@ test('the heavier an enemy, the harder and wider its shell bursts', () => {
   for (const strengths of [shells.map(({ dmg }) => dmg), shells.map(({ R }) => R)]) {
     expect(strengths).toEqual([...new Set(strengths)].sort((a, b) => a - b));
   }
+  // And the better it aims.
+  const scatter = [0, 2].map((type) => {
+    const tank = range.dummy(-60, 20 * type, type);
+    const ways = Array.from({ length: 12 }, () => {
+      tank.fire();
+      return range.weapons.shots.at(-1)!.v.clone();
+    });
+    return Math.max(...ways.map((way) => way.angleTo(ways[0]!)));
+  });
+  expect(scatter[0]).toBeGreaterThan(1.5 * scatter[1]!);
+  expect(scatter[1]).toBeGreaterThan(0.005);
 });
 
 test('a guard sets out at once, goes round its site, leaves it for nobody, and rests while the player is far', () => {
@@ -219,6 +230,25 @@ test('a shot engine holds an enemy back', () => {
   expect([way(whole!) > 10, way(lame!) / way(whole!) < 0.7]).toEqual([true, true]);
 });
 
+test('with a shot turret an enemy brings its gun round more slowly, and fires less often', () => {
+  range.mood.isHostile = true;
+  const platoon = [100, 0].map((turret, index) => {
+    const tank = range.enemy(70, 30 * index - 15, { type: 0, skin: 'turtle' });
+    // It looks away from him.
+    const away = tank.direction.angleTo(range.player.pos.clone().sub(tank.pos)) > 1.6 ? 0 : 3;
+    Object.assign(tank, { keep: 70, everSaw: true, ty: away });
+    tank.combat.modules.turret = turret;
+    return { tank, away, fire: vi.spyOn(tank, 'fire').mockImplementation(() => {}) };
+  });
+  range.pass(0.8);
+  const turns = platoon.map(({ tank, away }) => Math.abs(tank.ty - away));
+  range.pass(30);
+  const shots = platoon.map(({ fire }) => fire.mock.calls.length);
+  for (const [whole, shot] of [turns, shots] as [number, number][]) {
+    expect([whole > 0.5, shot > 0, shot / whole < 0.7], `${whole} and ${shot}`).toEqual([true, true, true]);
+  }
+});
+
 test('it drives out of something that has moved into it', () => {
   const { physics } = range.world;
   const tank = range.enemy(120, -35);
@@ -288,8 +318,13 @@ test('a damaged tank smokes; a kill from an ambush pays more, and leaves pieces 
   tank.combat.modules.engine = 30;
   range.pass(1);
   expect(smoke().length).toBeGreaterThan(1);
+  const paints = new Set(tank.t.fragmentMeshes().flatMap(({ material }) => material));
   range.actors.explode(tank.pos.toArray(), { radius: 15, damage: 900 });
   expect(rewards).toEqual([[731, 'Зебра · ТЯЖЁЛЫЙ · ИЗ ЗАСАДЫ ×1.7']]);
+  // The paint of the pieces is their own: that of the tank is freed.
+  const worn = combatRuntime.fragmentPool.items.flatMap(({ m }) => (m as Mesh).material ?? []);
+  const skins = worn.filter(({ userData }) => userData.fleetSkin);
+  expect([skins.length > 0, skins.filter((paint) => paints.has(paint))]).toEqual([true, []]);
   expect([tank.body.world, tank.g.parent]).toEqual([null, null]);
   expect(combatRuntime.fragmentPool.items.length).toBeGreaterThan(10);
   range.pass(6);
@@ -297,6 +332,23 @@ test('a damaged tank smokes; a kill from an ambush pays more, and leaves pieces 
   range.pass(1);
   expect(flames.mock.lastCall?.[0]).toSatisfy((place: Vector3) => place.distanceTo(tank.pos) < 5);
   flames.mockRestore();
+});
+
+test('a shell in its ammunition sets that off, which is part of the hit', () => {
+  const { actors, combatRuntime, pass, up } = range;
+  const tank = range.dummy(60, -120);
+  tank.combat.modules.ammo = 30;
+  const way = tank.direction.clone().cross(up(tank.pos));
+  const [from, to] = [-9, 9].map((metres) =>
+    tank.pos.clone().addScaledVector(up(tank.pos), 1.8).addScaledVector(way, metres),
+  );
+  const { point, normal } = actors.contact(from!, to!, { terrain: false })!;
+  const blast = vi.spyOn(combatRuntime.fireAndDust, 'blast').mockClear();
+  const hit = { source: 'direct', direction: way, speed: 60, ammo: { id: 'ap' }, point, normal } as const;
+  const result = tank.damage(40, hit)!;
+  pass(0.1);
+  expect([blast.mock.calls.length, tank.hpMax - tank.hp]).toEqual([1, expect.closeTo(result.damage)]);
+  blast.mockRestore();
 });
 
 test('a bomber comes round the planet, drops its stick near the player, and leaves', () => {
@@ -315,6 +367,9 @@ test('a bomber comes round the planet, drops its stick near the player, and leav
   range.pass(16);
   const bursts = weapons.events.filter(({ type }) => type === 'impact');
   expect([3, 4]).toContain(bursts.length);
+  expect(Math.min(...bursts.map(({ radius }) => radius as number)), 'wider than any shell of a tank').toBeGreaterThan(
+    20,
+  );
   const [first, last] = [bursts[0], bursts.at(-1)].map((burst) => new Vector3(...burst!.position!));
   expect(first!.distanceTo(last!), 'one after the other').toBeGreaterThan(15);
   expect(Math.min(...bursts.map(({ position }) => player.pos.distanceTo(new Vector3(...position!))))).toBeLessThan(80);

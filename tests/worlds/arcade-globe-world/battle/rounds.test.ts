@@ -1,5 +1,13 @@
 import type { Body } from 'cannon-es';
-import { Box3, type BufferGeometry, type Mesh, type MeshBasicMaterial, Vector3 } from 'three';
+import {
+  Box3,
+  BoxGeometry,
+  type BufferGeometry,
+  Mesh,
+  type MeshBasicMaterial,
+  MeshLambertMaterial,
+  Vector3,
+} from 'three';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { ImpactRecord } from '../../../../src/engine/contracts/game-entity';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
@@ -105,7 +113,8 @@ test('the second gun fires its own round, and loads by itself; it sounds deeper 
   const deepest = () => Math.min(...tone.mock.calls.map(([pitch]) => pitch));
   game.publicGame.ammo('ap');
   Object.assign(player, { reload: 0, heavy: 0 });
-  expect(world.fire()).toBe(true);
+  world.globe.protection.arm(60);
+  expect([world.fire(), world.state().startup.protected], 'whoever shoots is fair game').toEqual([true, false]);
   const first = deepest();
   range.pass(0.05);
   expect(player.t.recoil.position.z, 'the barrel recoils').toBeLessThan(-0.1);
@@ -215,6 +224,10 @@ test('a big round bursts beside a bomber, which pays once and crashes', () => {
   range.pass(10, () => !bomber.alive);
   expect(bomber.snapshot()).toMatchObject({ dead: true, crashed: true, bombsDropped: 0 });
   expect(rewards).toEqual([[320, 'САМОЛЁТ СБИТ']]);
+  // What is left of it lies about and burns.
+  range.pass(5);
+  const pieces = range.combatRuntime.fragmentPool.items.filter(({ m }) => m.position.distanceTo(bomber.pos) < 60);
+  expect([pieces.length > 3, isBurning(puffsNear(range.world.scene, bomber.pos, 12))]).toEqual([true, true]);
 });
 
 test('the laser burns through a heavy tank, and spares one far beside it', () => {
@@ -333,6 +346,34 @@ test('what falls on a tank or is thrown at it costs it hull, friend or foe', () 
   expect([blow(tank.body), blow(range.world.physics.tank)]).toEqual([true, true]);
   expect([tank.hp < tank.hpMax, player.hp < player.hpMax]).toEqual([true, true]);
   game.godMode.set(true);
+});
+
+test('a slab that falls hurts a tank by the weight of both, dents the ground, and pays for each further thing', () => {
+  const { actors, at, host, pass, up, world } = range;
+  const chain = { root: 9000, depth: 0, source: 'ПЛИТА' };
+  const drop = (place: Vector3, height: number): void => {
+    const slab = new Mesh(new BoxGeometry(2, 2, 2), new MeshLambertMaterial());
+    Object.assign(slab.userData, { debrisDensity: 700, fragmentRole: 'structural' });
+    slab.position.copy(place).addScaledVector(up(place), height);
+    world.scene.add(slab);
+    actors.detach(slab, undefined, { x: 0, y: 0, z: 0 }, chain);
+  };
+  const isPaid = () => [...host.page.texts.values()].join().includes('ЦЕПНАЯ РЕАКЦИЯ');
+  const [light, heavy] = [0, 2].map((type) => {
+    const tank = range.dummy(...nextPlace(70), type);
+    expect(isPaid()).toBe(false);
+    drop(tank.pos, 6.5);
+    pass(1.5);
+    return tank.hpMax - tank.hp;
+  });
+  expect([light! > 0, heavy! > 1.2 * light!, isPaid()], `${light} and ${heavy}`).toEqual([true, true, true]);
+
+  const place = at(...nextPlace(70));
+  const level = world.surface.h(place);
+  drop(place, 12);
+  pass(2.5);
+  expect(world.surface.h(place)).toBeLessThan(level - 0.04);
+  expect(puffsNear(world.scene, place, 8).length, 'it lands in dust').toBeGreaterThan(0);
 });
 
 test('a full sky refuses further rounds until they are spent, and a launch that is nowhere throws', () => {

@@ -36,6 +36,11 @@ test('a map is rebuilt whole, and keeps still for a minute', async () => {
   const { entry, tank } = world.globe;
   expect(entry).toMatchObject({ safe: true, reason: 'terrain-and-colliders' });
   expect(tank.frame().forward.angleTo(entry!.forward)).toBeLessThan(0.1);
+  // The map and the panel name a village where its houses are.
+  const deserted = content.villages.filter(
+    ({ site, houses }) => !houses.some(({ pos }) => pos.distanceTo(site.point()) < 50),
+  );
+  expect(deserted.map(({ id }) => id)).toEqual([]);
   // Rails, stonework and mud.
   expect(content.owned.every(({ parent }) => parent === world.scene)).toBe(true);
   const stones = world.surface.originalWorld.decor.filter(({ kind }) => kind === 'footing' || kind === 'apron');
@@ -352,8 +357,11 @@ describe('on one map', async () => {
   test('a stone rolls and a watchtower falls once the ground under them is dug away', () => {
     const { content, world, pass, putTank } = globe;
     const stone = content.systems.natureProps.find(({ propType }) => propType === 'boulder')!;
+    // Whatever moves draws itself.
+    const resting = () => content.sourcePropView!.state().trees;
+    const before = resting();
     world.surface.crater(stone.pos, 6, 2);
-    expect(stone.rolling).toBe(true);
+    expect([stone.rolling, resting() < before]).toEqual([true, true]);
     const tower = content.entities.find(({ kind, alive }) => kind === 'watchtower' && alive)!;
     world.surface.crater(tower.pos, 16, 4);
     expect(tower.alive).toBe(false);

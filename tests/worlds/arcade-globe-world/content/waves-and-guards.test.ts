@@ -35,7 +35,9 @@ test('eight growing waves come near the player, and then the game goes on in pea
   expect([new Set(models).size, new Set(skins).size > 5]).toEqual([3, true]);
   expect(models.slice(0, 5), 'the heavy ones come later').not.toContain('bunker');
   expect([reinforcements.bombers.length, content.arcade.sub !== null]).toEqual([1, true]);
-  expect(content.entities.filter(({ kind }) => kind === 'supply').length).toBeGreaterThan(3);
+  const supplies = content.entities.filter(({ kind }) => kind === 'supply');
+  const types = new Set(supplies.map((crate) => Reflect.get(crate, 'type')));
+  expect([supplies.length > 3, types.size > 1], 'and not always the same').toEqual([true, true]);
   frames(1);
   expect([host.page.texts.get('wave'), host.page.texts.get('foes')]).toEqual(['АРКАДА · ВОЛНА 8', '0']);
   const told = [...host.page.texts.values()].join('\n');

@@ -26,6 +26,7 @@ import { GlobeScenery } from '../../../../src/worlds/arcade-globe-world/environm
 import { createMudPool } from '../../../../src/worlds/arcade-globe-world/environment/mud-pools';
 import { SkyUpFrame } from '../../../../src/worlds/arcade-globe-world/environment/sky-up-frame';
 import { GlobeSurface } from '../../../../src/worlds/arcade-globe-world/ground/globe-surface';
+import { compileShader } from '../../../play/compiled-shaders';
 import { plainCapture } from '../captures';
 
 const surface = new GlobeSurface({ snapshot: plainCapture() });
@@ -102,6 +103,22 @@ test('light and sky go round the planet with the player, and not with his hull',
   expect([skyDome!.visible, sun.castShadow]).toEqual([true, false]);
   expect(material.version, 'the ground is drawn plainer').toBeGreaterThan(version);
   quality = 1;
+});
+
+test('the edges of shadows rest on the ground while the tank drives', () => {
+  const { shadow } = environment.sun;
+  const stone = chart.point(150, -119, 10, new Vector3());
+  const texels = [0, 0.13, 0.31, 0.47].map((way) => {
+    look(150 + way, -120);
+    scene.updateMatrixWorld();
+    shadow.updateMatrices(environment.sun);
+    const { x, y } = stone.clone().applyMatrix4(shadow.matrix);
+    return [x, y].map((share) => share * shadow.mapSize.x);
+  });
+  // The map moves on by whole texels.
+  const astray = texels.flatMap((place) => place.map((texel, axis) => texel - texels[0]![axis]!));
+  expect(Math.max(...astray.map((way) => Math.abs(way - Math.round(way))))).toBeLessThan(0.1);
+  expect(Math.max(...astray.map(Math.abs))).toBeGreaterThan(3);
 });
 
 test('the sky takes the shortest turn, also to the other side of the planet, and ignores a place that is none', () => {
@@ -203,6 +220,13 @@ test('a crater tears the soil; a volcano is new land under lava', () => {
   surface.sculptVolcano({ radius: 20, height: (_x, _z, now) => now + 5, mask: (x) => Number(Math.abs(x) < 15) }, site);
   expect(texel(cover, 150, 150)[3]).toBe(0);
   expect(texel(paint, 150, 150)[1]).toBeLessThan(texel(paint, 180, 150)[1]! / 3);
+});
+
+test('a crater on the shore fills with water in the picture', () => {
+  const { waterBed } = compileShader(environment.waterMesh.material).uniforms;
+  const { version } = waterBed!.value;
+  surface.crater(chart.direction(-255, 0), 12, 3);
+  expect(waterBed!.value.version).toBeGreaterThan(version);
 });
 
 test('undergrowth stands on the ground, yields to tracks and craters, and grows again as it was', () => {

@@ -131,8 +131,13 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
     return;
   }
 
-  expect(game.player.pos.distanceTo(dish!.pos)).toBeLessThan(200);
   const landed = game.player.pos.clone();
+  const { surface } = world;
+  const level = surface.normalAt(landed).dot(surface.upAt(landed));
+  const isFit = [landed.distanceTo(dish!.pos) < 140, level > 0.78, !surface.waterAt(landed).liquid];
+  expect([...isFit, content.free(landed, 1)], 'near the volcano, on level, dry and free ground').toEqual(
+    Array(4).fill(true),
+  );
   await play(3);
   expect(game.player.pos.distanceTo(landed), 'it stays where it was set down').toBeLessThan(1);
   putTank(gate.center);

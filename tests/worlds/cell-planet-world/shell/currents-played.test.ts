@@ -120,7 +120,10 @@ describe('pump and carriers, played', () => {
     const { traffic } = planet;
     const id = 'vesicle-carrier-2';
     board(at, id);
-    pass(traffic.state().route.period);
+    pass(1);
+    const { wheelPhase } = at.game.player;
+    pass(traffic.state().route.period - 1);
+    expect(Math.abs(at.game.player.wheelPhase - wheelPhase), 'its own wheels rest').toBeLessThan(5);
 
     const [first, second] = traffic.entities;
     expect(first!.pos.distanceTo(second!.pos)).toBeGreaterThan(35);

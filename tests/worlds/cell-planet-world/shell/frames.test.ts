@@ -14,6 +14,7 @@ import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { smallestGap, visitVertices } from '../../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { PLANT_FORMS } from '../../../../src/worlds/cell-planet-world/shell/view/undergrowth/plant-forms';
+import type { ColliderContact } from '../../../../src/worlds/cell-planet-world/surface/colliders/cell-planet-props';
 import { putDown } from '../../../play/bots/threat-bot';
 import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
 import { surfacesRound } from '../../../play/drawn-things';
@@ -38,6 +39,36 @@ test('between two steps whatever moves is drawn on its way', () => {
   pass(0.2);
   const movers = [raider.g, planet.traffic.entities[1]!.root];
   expect(sharesDrawn(at, movers)).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
+});
+
+test('the driven tank stands still in the picture, and is seen with a wall behind it too', () => {
+  const { game, host, world, planet, camera, pass } = at;
+  const { player, input } = game;
+  world.relocate([0, 1, 0]);
+  // The camera is in its place at once.
+  const frameDelta = vi.spyOn(world.ctx, 'frameDelta').mockReturnValue(10);
+  const renderer = host.createRenderer({ antialias: false, pixelRatio: 1 });
+  const frameAt = (lag: number) => {
+    const seen = { away: 0, middle: new Vector3() };
+    const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
+      seen.away = camera.position.distanceTo(player.t.g.position);
+      seen.middle = player.t.g.localToWorld(new Vector3(0, 1.6, 0)).project(camera);
+    });
+    world.render(renderer, camera, lag);
+    render.mockRestore();
+    return seen;
+  };
+  input.keys.KeyW = true;
+  pass(2);
+  input.keys.KeyW = false;
+  // However the frames fall between the steps.
+  const arms = [0, 0.3, 0.9].map((share) => frameAt(share / 60).away);
+  expect(Math.max(...arms) - Math.min(...arms)).toBeLessThan(0.02);
+  const wall = { fraction: 0.2 } as ColliderContact;
+  const contact = vi.spyOn(planet.props, 'contact').mockReturnValue(wall);
+  const { away, middle } = frameAt(0);
+  expect([away < 15, Math.abs(middle.x) < 0.9, Math.abs(middle.y) < 0.9, middle.z < 1]).toEqual(Array(4).fill(true));
+  for (const spy of [contact, frameDelta]) spy.mockRestore();
 });
 
 test('what a frame leaves out is behind the planet, from low, from high and from orbit', () => {

@@ -1,6 +1,7 @@
 import { Box3, Matrix4, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
+import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { hexColour } from '../../../../src/worlds/cell-creatures';
@@ -197,28 +198,80 @@ test('a raider with a broken engine crawls, and turns slowly', () => {
   combat.modules.engine = 100;
 });
 
-test('a raider stops before a tree', () => {
+/** Sends the first raider from 18 m off straight over a place, and tells how near it comes, and how far off it has gone then. */
+function sendOver(foot: Vector3): { nearest: number; left: number } {
   const { planet, pass } = at;
-  const { raiders, interactables, terrain } = planet;
+  const { terrain } = planet;
+  const { chassis, route, pos } = planet.raiders.entities[0]!;
+  const ahead = aside(foot);
+  const onWay = (along: number) => terrain.surfacePoint(foot.clone().addScaledVector(ahead, along));
+  pos.copy(onWay(-18));
+  chassis.walker.n.copy(pos).normalize();
+  chassis.walker.forward.copy(ahead);
+  for (const [leg, goal] of route.entries()) goal.copy(terrain.upAt(onWay(leg === 0 ? 12 : -60)));
+  Object.assign(planet.raiders.entities[0]!, { patrolIndex: 0, alerted: false });
+  let nearest = Number.POSITIVE_INFINITY;
+  pass(12, () => {
+    nearest = Math.min(nearest, pos.distanceTo(foot));
+  });
+  return { nearest, left: pos.distanceTo(foot) };
+}
+
+test('a raider stops before a tree, and before a tank that it has not seen, and goes elsewhere', () => {
+  const { planet } = at;
+  const { interactables, raiders } = planet;
   const props = [...interactables.registry.values()].filter(({ alive }) => alive);
   const isAlone = (foot: Vector3) => props.filter(({ entry }) => entry.position.distanceTo(foot) < 16).length === 1;
   const tree = props.find(({ kind, entry }) => kind === 'planet-tree' && isAlone(entry.position))!;
   const foot = tree.entry.position;
-  const ahead = aside(foot);
-  const raider = raiders.entities[0]!;
-  const { chassis, route, pos } = raider;
-  terrain.surfacePoint(foot.clone().addScaledVector(ahead, -12), 0, pos);
-  chassis.walker.n.copy(pos).normalize();
-  chassis.walker.forward.copy(ahead);
-  for (const goal of route) goal.copy(terrain.upAt(foot.clone().addScaledVector(ahead, 12)));
   // Near enough to keep it awake, and under its horizon.
-  putDown(at, foot.clone().addScaledVector(ahead.clone().cross(foot).normalize(), 90), foot);
-  raider.alerted = false;
-  let nearest = Number.POSITIVE_INFINITY;
-  pass(8, () => {
-    nearest = Math.min(nearest, pos.distanceTo(foot));
+  putDown(at, foot.clone().addScaledVector(aside(foot).cross(foot).normalize(), 90), foot);
+  const before = sendOver(foot);
+  expect([before.nearest > 3, before.nearest < 10, before.left > before.nearest + 6]).toEqual([true, true, true]);
+
+  const open = Array.from({ length: 400 }, (_, index) =>
+    planet.terrain.surfacePoint(fibonacciDirection(index, 400)),
+  ).find(
+    (place) =>
+      planet.terrain.normalAt(place).angleTo(place) < 0.1 &&
+      props.every(({ entry }) => entry.position.distanceTo(place) > 24),
+  )!;
+  putDown(at, open, foot);
+  const lineOfSight = vi.spyOn(raiders, 'lineOfSight').mockReturnValue(false);
+  const { nearest, left } = sendOver(open);
+  lineOfSight.mockRestore();
+  expect([nearest > 8, nearest < 11, left > nearest + 6]).toEqual([true, true, true]);
+});
+
+test("a raider's shell ends at the rock behind which the tank stands", () => {
+  const { planet, pass } = at;
+  const { interactables, physics, raiders } = planet;
+  const rocks = [...interactables.registry.values()].filter(({ kind, alive }) => alive && kind === 'planet-rock');
+  const [from, to] = rocks
+    .map(({ pos }) => [-9, 9].map((along) => pos.clone().addScaledVector(aside(pos), along)) as [Vector3, Vector3])
+    .find((way) => !physics.groundContact(...way, 0.5))!;
+  putDown(at, to, from);
+  pass(0.5);
+  raiders.shells.fire(raiders.entities[0]!);
+  const shell = raiders.shells.list.at(-1)!;
+  shell.p.copy(from);
+  shell.v.subVectors(to, from).setLength(62);
+  pass(0.5, () => !shell.alive);
+  expect(raiders.events.findLast(({ type }) => type === 'raider-impact')).toMatchObject({ target: 'cover' });
+});
+
+test('the player keeps his goal until another one is much nearer', () => {
+  const { world, planet, pass } = at;
+  const { activities } = planet;
+  const [here, ...others] = activities.sites;
+  const away = (site: (typeof others)[number]) => site.position.distanceTo(here!.position);
+  const there = others.sort((one, other) => away(one) - away(other))[0]!;
+  const goals = [0.1, 0.55, 0.85, 0.45].map((share) => {
+    world.relocate(here!.position.clone().lerp(there.position, share).toArray());
+    pass(1 / 60);
+    return activities.summary()!.id;
   });
-  expect([nearest > 3, nearest < 10]).toEqual([true, true]);
+  expect(goals).toEqual([here!.id, here!.id, there.id, there.id]);
 });
 
 test('nobody drives through a raider', () => {

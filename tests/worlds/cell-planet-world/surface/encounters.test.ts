@@ -151,6 +151,8 @@ describe('a shore', () => {
     expect(hub.dna).toBe(100);
 
     world.park(hub.normal);
+    world.pass(6);
+    expect(driller.phase, 'it begins anew only after a rest').toBe('idle');
     world.passUntil(() => drillers[1]!.state().warning, 15);
     drillers[1]!.hit(500);
     world.pass(0.1);
@@ -164,6 +166,8 @@ describe('the macrophage', () => {
     world.passUntil(() => world.ecology.captured, 25);
     world.passUntil(() => !world.ecology.captured, 2.4);
     expect(world.wounds).toEqual([4, 4, 4]);
+    world.pass(3.5);
+    expect(macrophage.phase, 'it leaves time to drive off').toBe('pursue');
 
     world.passUntil(() => macrophage.phase === 'warning', 10);
     world.pass(0);

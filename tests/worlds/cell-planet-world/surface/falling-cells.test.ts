@@ -70,21 +70,30 @@ test.each([0, 1, 2])(
     const damage = vi.spyOn(planet.ctx, 'damage');
     const aside = new Vector3(0.3, 0.2, 1).cross(cell.pos).setLength(10);
     at.world.relocate(cell.pos.clone().add(aside).toArray());
+    const direction = new Vector3();
     for (let shot = 0; shot < 12 && cell.phase === 'floating'; shot++) {
       const from = planet.player.pos.clone().setLength(226);
-      const direction = cell.aimPoint().sub(from).normalize();
+      direction.copy(cell.aimPoint()).sub(from).normalize();
       const contact = planet.fallingCells.contact(from, from.clone().addScaledVector(direction, 300))!;
       expect(contact.hit).toBe(cell);
       cell.hit(70, contact.point, { partId: contact.partId, direction });
       pass(1 / 60);
     }
     expect(cell.phase).toBe('falling');
+    // So heavy a thing gives way to the shell, and hardly turns.
+    const { velocity, angularVelocity } = cell.body!;
+    const push = direction.dot(new Vector3().copy(velocity));
+    expect([push > 0.1, angularVelocity.length() < 0.4], `${push} m/s, ${angularVelocity.length()} rad/s`).toEqual([
+      true,
+      true,
+    ]);
     const pieces = planet.effects.items.filter(({ pos }) => planet.terrain.signedDistance(pos) > 9);
     expect(pieces.length).toBeGreaterThan(1);
-    const movers = [cell.group, ...pieces.map(({ mesh }) => mesh)];
+    const [share, ...others] = sharesDrawn(at, [cell.group, ...pieces.map(({ mesh }) => mesh)]);
+    expect(share, 'between two steps it is on its way').toBeCloseTo(0.5, 1);
     // Two pieces may meet in this very step.
-    const late = sharesDrawn(at, movers).filter((share) => Math.abs(share - 0.5) > 0.05);
-    expect(late.length).toBeLessThan(Math.max(1, movers.length / 3));
+    const late = others.filter((other) => Math.abs(other - 0.5) > 0.05);
+    expect(late.length).toBeLessThan(Math.max(1, others.length / 3));
     // It has held on until three fifths of it were gone.
     expect(cell.structuralHp).toBeLessThan(0.401 * cell.structuralMax);
     const partsInTheAir = cell.parts.size;

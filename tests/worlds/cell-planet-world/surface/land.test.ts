@@ -23,7 +23,9 @@ import {
 } from '../../../../src/worlds/cell-planet-world/surface/props/interactable-entry';
 import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
+import { drawPlanet } from '../../../play/land-map';
 import { meanPaint } from '../../../play/paints';
+import { expectPicture } from '../../../play/picture';
 
 let at: PlanetGame;
 beforeAll(async () => {
@@ -64,6 +66,16 @@ describe('the land', () => {
     for (const point of [new Vector3(0, 100, -200), ...locations.locations.map(({ position }) => position)]) {
       expect(biogeography.regionAt(point)).toBeNull();
     }
+  });
+
+  test('has them where they have always been, beside the districts', async () => {
+    const { biogeography, locations, terrain } = at.planet;
+    const map = drawPlanet(terrain, (place) => {
+      const { region, weight } = biogeography.regionAt(place) ?? {};
+      if (region) return (weight! > 0.5 ? 'ABCD' : 'abcd')[region.kindIndex]!;
+      return locations.at(place) ? '#' : ' ';
+    });
+    await expectPicture('land/planet-regions', map);
   });
 
   test('is the same for the same seed, and another for another', () => {

@@ -1,10 +1,14 @@
-import { Vec3 } from 'cannon-es';
+import { type Box, Vec3 } from 'cannon-es';
 import { Box3, BufferAttribute, type InstancedMesh, Matrix4, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { HIT_LABELS } from '../../../../src/catalogues/hit-labels';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
+import { boxCorners } from '../../../../src/engine/physics/bodies/block-shape';
+import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { lcgRandom } from '../../../../src/math/random-streams';
 import { toTriple } from '../../../../src/math/vectors';
+import { visitVertices } from '../../../../src/models/kit/mesh-vertices';
+import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { NatureModels } from '../../../../src/worlds/cell-planet-world/surface/land/nature-models';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { compileShader } from '../../../play/compiled-shaders';
@@ -208,6 +212,17 @@ describe('life motion', () => {
     expect(lifeMotion.state().reactions.active).toBe(0);
   });
 
+  test('trembles the harder the heavier the blow', () => {
+    const { lifeMotion } = planet;
+    const tremors = [{ damage: 10 }, { damage: 60 }, { type: 'acid-burst' }].map((blow, index) => {
+      const place = fibonacciDirection(index, 3).setLength(220);
+      planet.bus.send({ type: 'hit', id: `blow-${index}`, position: toTriple(place), ...blow });
+      return lifeMotion.pulseAt(place);
+    });
+    lifeMotion.update(4.1);
+    expect(tremors).toEqual([expect.closeTo(0.5, 1), expect.closeTo(0.8, 1), 1]);
+  });
+
   test('carries bubbles along over the ground, a few metres in a second', () => {
     const { lifeMotion, scene } = planet;
     expect(isShown(lifeMotion.flowShell, scene)).toBe(true);
@@ -258,6 +273,28 @@ describe('life motion', () => {
     expect([now.getX(0), now.getZ(0)]).toEqual([0, 0]);
     expect(Math.hypot(now.getX(1), now.getZ(1))).toBeGreaterThan(0.01);
   });
+});
+
+test('no invisible wall stands over what is built on a slope', () => {
+  const { interactables, props, terrain } = planet;
+  const built = [...interactables.registry.values()].filter(({ kind }) => /pore-rim|dna-node|neuron/.test(kind));
+  const walls = built.flatMap((thing) => {
+    lookAt(thing.pos, thing.radius);
+    const body = props.bodies.get(`prop-${thing.id}`)!;
+    thing.refresh();
+    let [drawn, solid] = [0, 0];
+    visitVertices(meshesUnder(thing.proxy!), (vertex) => {
+      drawn = Math.max(drawn, terrain.signedDistance(vertex));
+    });
+    body.shapes.forEach((shape, index) => {
+      for (const corner of boxCorners((shape as Box).halfExtents)) {
+        const place = body.pointToWorldFrame(corner.vadd(body.shapeOffsets[index]!));
+        solid = Math.max(solid, terrain.signedDistance(place));
+      }
+    });
+    return solid - drawn > 1 ? `${thing.id}: ${solid - drawn} m` : [];
+  });
+  expect([walls, built.length > 8]).toEqual([[], true]);
 });
 
 test('shells and tracks meet what is drawn; when it is shot away, nothing is left for eye, shell or track', () => {

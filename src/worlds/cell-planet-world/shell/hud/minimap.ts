@@ -98,6 +98,7 @@ export class PlanetMinimap {
 
   private drawDevourer(context: CanvasRenderingContext2D): void {
     const { position, radius, phase, inside, exit } = this.world.devourer;
+    if (phase === 'destroyed') return;
     const ring = this.pixelOf(position);
     context.lineWidth = 2;
     context.strokeStyle = phase === 'escaped' ? '#9ed7aa' : '#e9aa81';

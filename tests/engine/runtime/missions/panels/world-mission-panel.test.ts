@@ -42,11 +42,19 @@ function cellMission(seed: number | undefined = 5) {
 }
 
 test('a saved DNA is paid once for a map, in every later world and page, too', () => {
-  const { mission, paid, open, newWorld } = cellMission();
+  const { mission, paid, open, newWorld, host } = cellMission();
   const panel = open();
-  Object.assign(mission, won);
   const cell = newWorld();
-  expect(panel.observe(1, { active: 'cell', cell })).toMatchObject({ success: true, reason: 'СВОЯ СВЕТИТСЯ' });
+  const progress = [{ virusesRemaining: 0 }, won].map((news) => {
+    Object.assign(mission, news);
+    const result = panel.observe(1, { active: 'cell', cell });
+    const { styles, attributes } = host.page;
+    return [styles.get('world-mission-meter width'), attributes.get('world-mission data-status'), result?.reason];
+  });
+  expect(progress).toEqual([
+    ['25.0%', 'active', undefined],
+    ['100.0%', 'complete', 'СВОЯ СВЕТИТСЯ'],
+  ]);
   expect(panel.observe(1, { active: 'cell', cell })).toBeUndefined();
   expect(panel.missions.state()).toMatchObject({ reward: 600, alreadyClaimed: false, status: 'complete' });
   const later = open();
