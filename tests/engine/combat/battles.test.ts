@@ -267,6 +267,7 @@ test('a tank drives over all that is small, and pushes the stones along', async 
   await expectFilm('../battles/small-things', {
     ...film,
     movers: { tank: player.t.g, stones: props[4]!.g },
+    isSmooth: false,
     figures: Object.fromEntries(
       props.map((prop, index) => [`${types[index]}: parts lost`, () => parts[index]! - prop.parts.size]),
     ),
