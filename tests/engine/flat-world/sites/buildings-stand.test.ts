@@ -214,6 +214,10 @@ describe.each([
         id,
       ).toContain(kinds[id.replace(/\d$/, '')]);
     }
+    // Hens live on level ground.
+    const { x, z } = places.site('coop')!;
+    const heights = [-1.5, 1.5].flatMap((dx) => [-1.5, 1.5].map((dz) => terrain.terrainHeight(x + dx, z + dz)));
+    expect(Math.max(...heights) - Math.min(...heights)).toBeLessThan(0.1);
     for (const thing of registry.entities) {
       if (!(thing instanceof DestructibleStructure)) continue;
       const kind = thing instanceof NatureProp ? thing.propType : thing.kind;

@@ -3,6 +3,7 @@ import { type Object3D, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import type { CellWorldContext, UnderworldContext } from '../../../../src/engine/contracts/world-context';
 import type { Apocalypse, ApocalypseContext } from '../../../../src/engine/contracts/worlds/apocalypse';
+import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { type WorldLoaders, worldLoaders } from '../../../../src/engine/runtime/layers/world-loaders';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { puffsIn } from '../../../play/drawn-things';
@@ -161,8 +162,15 @@ test('down the gate, through the portal and back, and by helicopter to the volca
 
   const before = terrain.terrainHeight(site.x, site.z);
   const mask = (x: number, z: number) => Math.max(0, 1 - Math.hypot(x - site.x, z - site.z) / 40);
-  const height = (x: number, z: number, current: number) => current + 30 * mask(x, z);
-  const volcano = made.apocalypse!.sculptVolcano({ site, radius: 40, outlets: [], mask, height });
+  // One crate stands where the land sinks.
+  const crate = game.registry.entities.find(
+    (thing) =>
+      thing instanceof NatureProp && thing.propType === 'crate' && terrain.railDistance(thing.pos.x, thing.pos.z) > 30,
+  )!;
+  const sinks = (x: number, z: number) => Math.hypot(x - crate.pos.x, z - crate.pos.z) < 12;
+  const height = (x: number, z: number, current: number) => current + (sinks(x, z) ? -9 : 30 * mask(x, z));
+  const radius = crate.pos.distanceTo(site);
+  const volcano = made.apocalypse!.sculptVolcano({ site, radius, outlets: [], mask, height });
   expect('center' in volcano && volcano.center).toBeGreaterThan(before + 25);
   // The physics has the new ground too.
   const above = { x: site.x + 20, y: before + 200, z: site.z };
@@ -174,6 +182,7 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   await play(2);
   input.keys.KeyW = input.keys.KeyA = false;
   expect([player.pos.distanceTo(place) > 5, Math.abs(player.yaw - heading) > 0.2]).toEqual([true, true]);
+  expect(crate.parts!.size).toBe(0);
   /** How far beside the line of the gun the camera is, m. */
   const aside = (): number => {
     const gaze = player.yaw + player.ty;

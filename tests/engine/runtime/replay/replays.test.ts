@@ -210,6 +210,8 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   );
   const missing = lying.filter(({ pos }) => !spheres.some(({ center }) => center.distanceTo(pos) < 2));
   expect([lying.length > 3, missing.map(({ propType }) => propType)]).toEqual([true, []]);
+  const isDrawn = ({ mesh }: { mesh: Mesh }) => drawn.some((other) => (other as Mesh).geometry === mesh.geometry);
+  expect([game.microdetails, game.meadow].map(isDrawn), 'pebbles and grass').toEqual([true, true]);
   const walls = parts.filter(({ part }) => part.tag === 'wall');
   expect(walls.filter(({ at }) => isSeen(at)).length).toBeGreaterThan(0.9 * walls.length);
 
