@@ -54,6 +54,8 @@ test.each(['scout', 'worker', 'bunker'] as const)(
         .map((place) => place.toFixed(2)),
     ).toEqual(['0.00', '3.25', '6.80']);
     expect(rig.wheels).toHaveLength(10);
+    // Over bumps they play about where they are.
+    expect(rig.wheels.map(({ userData }) => userData.restY)).toEqual(rig.wheels.map(({ position }) => position.y));
     // Left is the side of negative x; both tracks touch the ground that the physics stands the tank on.
     expect(rig.trackBelts.map(({ belt }) => Math.sign(belt.position.x))).toEqual([-1, 1]);
     for (const { links, baseHeight, belt } of rig.trackBelts) {

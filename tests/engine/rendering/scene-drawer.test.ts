@@ -68,7 +68,11 @@ test('a frame shows its own moment, and leaves the scene as it was even when it 
     seen = [walker.position.x, train.position.x, drawer.tankPosition.x, roof.visible, drawnBy(camera, scene).length];
     throw new Error('lost context');
   };
-  expect(() => drawer.draw(renderer, camera, 0.01, () => drawer.hide(roof))).toThrow('lost context');
+  const prepare = (): void => {
+    player.t.g.visible = true;
+    drawer.hide(roof);
+  };
+  expect(() => drawer.draw(renderer, camera, 0.01, prepare)).toThrow('lost context');
   expect(seen).toEqual([expect.closeTo(0.9), expect.closeTo(3.6), expect.closeTo(-0.06), false, 1]);
   expect([walker.position.x, train.position.x, player.t.g.position.x, player.t.g.visible]).toEqual([1, 4, 0, false]);
   expect(drawnBy(camera, scene)).toEqual([walker, train, roof, ...crates]);

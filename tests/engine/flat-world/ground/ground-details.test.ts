@@ -138,6 +138,13 @@ test('marks follow the ground, also when it moves later', () => {
   }
 });
 
+test('a mark at the edge of a bridge does not hang down to the valley', () => {
+  const scene = new Scene();
+  new GroundMarks(scene, (x) => (x > 0 ? 0 : 40)).scorch({ x: -1, z: 0 }, 6);
+  const scar = (scene.children[1] as Mesh).geometry.getAttribute('position');
+  expect(Math.min(...Array.from({ length: 43 }, (_, point) => scar.getY(point)))).toBeGreaterThan(25);
+});
+
 test('grass grows round the camera on open green land, gives way to tracks and leaves torn ground', () => {
   const profile = worldProfile('classic');
   const ground = new FlatLand({ profile, seed: 7, noise: new ValueNoise(5), puddles: [] });

@@ -1,4 +1,4 @@
-import { type BufferAttribute, Raycaster, Scene, Vector3 } from 'three';
+import { type BufferAttribute, Raycaster, Scene, Triangle, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { type TerrainTile, TerrainTiles } from '../../../../src/engine/flat-world/ground/drawing/terrain-tiles';
@@ -61,6 +61,18 @@ test('every triangle faces up and has the colour of the ground under it', () => 
     );
     const paint = new Vector3().fromArray(ground.faces.colours, 3 * ground.groundFaceAt(x!, z!).face);
     expect(new Vector3().fromBufferAttribute(colours, vertex).distanceTo(paint)).toBeLessThan(1e-4);
+  }
+});
+
+test('light falls on a triangle as it lies', () => {
+  const tiles = tilesOf(ground);
+  const cut = tiles.geometry(tiles.tiles[0]!, 1);
+  const [corners, normals] = [cut.getAttribute('position'), cut.getAttribute('normal')];
+  const face = new Triangle();
+  const [lying, lit] = [new Vector3(), new Vector3()];
+  for (let corner = 0; corner < corners.count; corner += 3) {
+    face.setFromAttributeAndIndices(corners, corner, corner + 1, corner + 2).getNormal(lying);
+    expect(lit.fromBufferAttribute(normals, corner).angleTo(lying)).toBeLessThan(0.02);
   }
 });
 

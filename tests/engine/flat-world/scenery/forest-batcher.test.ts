@@ -75,6 +75,7 @@ test('what is far away or out of sight is not drawn, and details only from near 
   ]);
   // A replay may look elsewhere: it gets all that stands around.
   const copied = batcher.snapshot().slice(0, 3);
+  expect(copied.map(({ castShadow }) => castShadow)).toEqual([true, true, true]);
   expect(copied.reduce((sum, { count }) => sum + count, 0)).toBe(
     trees.reduce((sum, { renderParts }) => sum + renderParts.length, 0),
   );

@@ -88,6 +88,9 @@ const prop = (type: NaturePropType, yard = structureYard()) => {
 test.each(Object.keys(NATURE_PROP_TYPES) as NaturePropType[])('%s: goes to pieces part by part', (type) => {
   const { built, view, scene, rewards } = prop(type);
   const parts = built.parts.size;
+  // A tank drives over all but stones.
+  const stops = [...built.parts.values()].filter(({ shape, crushable }) => shape && !crushable);
+  expect(stops.length > 0).toBe(type === 'boulder');
   expect(built.snapshot()).toMatchObject({ type, pooled: true, rolling: false });
   expect(built.segmentContact(at(0.01, 9, 0.02), at(0.01, 0, 0.02)) ?? type).toBeTruthy();
   built.blast(at(3, 1, 0), 12, 400);

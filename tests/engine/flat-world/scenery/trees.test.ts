@@ -1,5 +1,5 @@
 import { RaycastResult, Vec3 } from 'cannon-es';
-import { Vector3 } from 'three';
+import { type Mesh, type MeshLambertMaterial, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { buildTreeModel } from '../../../../src/engine/flat-world/scenery/tree-models';
 import {
@@ -24,6 +24,14 @@ test('each climate grows its own trees', () => {
   expect(grown(0.7, { biome: 'coast', height: 9 })).toBe('oak');
   expect([0.47, 0.48].map((draw) => grown(draw, { conifer: true }))).toEqual(['spruce', 'pine']);
   expect([0, 0.25, 0.5, 0.999].map((draw) => grown(draw, {}))).toEqual(['birch', 'oak', 'willow', 'poplar']);
+});
+
+test('in the arctic frost lies on the needles', () => {
+  const needles = (biome: string) => {
+    const { crowns } = buildTreeModel({ species: 'spruce', height: 10, random: () => 0.5, biome });
+    return (crowns[0]!.material as MeshLambertMaterial).color;
+  };
+  expect(needles('arctic').b).toBeGreaterThan(2 * needles('temperate').b);
 });
 
 test('a model draws once for each crown and bark mark', () => {
@@ -82,6 +90,8 @@ test('a tree topples away from the blow for a second and goes to pieces', () => 
   expect(debris.length).toBe(tree.renderParts.length + 1);
   // Half a trunk is worth a body; leaves are not.
   expect(debris.filter((item) => item.body).length).toBeGreaterThanOrEqual(2);
+  const halves = debris.filter(({ m }) => (m as Mesh).geometry === tree.renderParts[0]!.geometry);
+  expect(new Set(halves.map(({ body }) => body?.mass)).size).toBe(1);
   expect(tree.impact({ damage: 100, direction: [1, 0, 0] })).toBe(0);
 });
 

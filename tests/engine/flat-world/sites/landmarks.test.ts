@@ -69,6 +69,14 @@ test('the cabin shuttles between its stations until the cable is cut', () => {
   expect(line.visible).toBe(false);
 });
 
+test('the cable is strung so high that the cabin clears a hill on its way', () => {
+  const hill = (x: number): number => 15 * Math.exp(-((x / 20) ** 2));
+  const { context } = structureYard({ ground: hill });
+  const { path } = new Cableway(context, { x: -60, y: 0, z: 0 }, { x: 60, y: 0, z: 0 });
+  const room = path.getPoints(40).map(({ x, y }) => y - hill(x));
+  expect(Math.min(...room)).toBeGreaterThan(5);
+});
+
 test("the silo's leaves fly outwards and up, and the missile holds what is mounted on it", () => {
   const { context, debris } = structureYard();
   const { shaft, hatch } = buildSilo(context, origin);

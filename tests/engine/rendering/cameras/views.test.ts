@@ -44,6 +44,8 @@ function watch(name: string, eye: Vector3, gaze: Vector3, show: () => Vector3): 
 const wallAt = (z: number): Box3 => new Box3(new Vector3(-40, 0, z - 1), new Vector3(40, 40, z));
 
 interface Drive {
+  /** Until then. */
+  wallsBefore?: readonly Box3[];
   /** Held upright. */
   onPhone?: boolean;
   walls?: readonly Box3[];
@@ -67,11 +69,16 @@ const drives: Record<string, Drive> = {
   'a hill rises behind it': { hill: 12 },
   'a wall rises behind it': { walls: [wallAt(-10)] },
   'a wall rises at its back': { walls: [wallAt(-4)] },
+  'it leaves a wall': { wallsBefore: [wallAt(-4)] },
+  'a wrecked one is put elsewhere': {
+    wallsBefore: [wallAt(-4)],
+    frame: { tank: new Vector3(90, 4, -70), isCut: true },
+  },
   'a phone shows it aim over a wall': { onPhone: true, walls: [wallAt(-7)], tank: { elev: 0.6 } },
 };
 
-function drive(name: string, { onPhone = false, walls = [], hill = 0, tank, frame }: Drive): Row[] {
-  let obstacles = among();
+function drive(name: string, { onPhone = false, wallsBefore = [], walls = [], hill = 0, tank, frame }: Drive): Row[] {
+  let obstacles = among(...wallsBefore);
   let height = 0;
   const player = { t: plainTank(), yaw: 0, ty: 0, elev: 0 };
   const chase = new ChaseCamera(
