@@ -77,20 +77,27 @@ const takes: Record<string, () => Scene> = {
   },
   yard() {
     const world = planet();
-    const frame = poseAt(MIDDLE);
+    // On the flank of the hill.
+    const [left, ahead] = [-70, 30];
+    const level = heightAt(left, ahead);
+    const frame = poseAt({ x: left, y: level, z: ahead });
+    const localGround = (x: number, z: number) => heightAt(left + x, ahead + z) - level;
     const yard = new PhysicsYard({
       ...world.context,
       position: frame.position,
-      site: { frame: () => frame },
+      site: { frame: () => frame, localGround },
       recycle() {},
     });
+    // Its middle lies a good metre over the ground, whatever the slope.
+    const tooHigh = () => 10 * (world.ground.altitude(yard.barrel.pos) - 1.2);
+    const figures = { 'barrel, dm too high': tooHigh, 'barrel, dm too low': () => -tooHigh() };
     world.actors.push({ update: (dt) => void yard.update(dt) });
     world.film(frame.position);
     const deeds: Scene['deeds'] = [
       [1, () => yard.breakSupport()],
       [4, () => yard.stack[0]!.blast(yard.stack[0]!.pos, 12, 220)],
     ];
-    return { ...world, seconds: 8, movers: { beam: yard.beam.m, cargo: yard.cargo.m }, deeds };
+    return { ...world, seconds: 8, movers: { beam: yard.beam.m, cargo: yard.cargo.m }, figures, deeds };
   },
   coop() {
     const world = planet();

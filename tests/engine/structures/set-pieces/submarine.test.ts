@@ -110,7 +110,8 @@ test('holes let water in: two full compartments sink it', () => {
 });
 
 test('where the river is too shallow to sink in, three wrecks stay', () => {
-  const { arcade, until, step } = river(3);
+  const { arcade, scene, until, step } = river(3);
+  const first = arcade.sub!;
   for (let boat = 0; boat < 4; boat++) {
     const { sub } = arcade;
     sub?.destroy();
@@ -118,6 +119,7 @@ test('where the river is too shallow to sink in, three wrecks stay', () => {
     expect(arcade.spawnSubmarine()).toBe(true);
   }
   expect(arcade.wrecks).toHaveLength(3);
+  expect(scene.children).not.toContain(first.g);
   const [wreck] = arcade.wrecks as Submarine[];
   wreck!.body.velocity.x = 4;
   step(2);
