@@ -88,9 +88,8 @@ const takes: Record<string, () => Scene> = {
       site: { frame: () => frame, localGround },
       recycle() {},
     });
-    // Its middle lies a good metre over the ground, whatever the slope.
-    const tooHigh = () => 10 * (world.ground.altitude(yard.barrel.pos) - 1.2);
-    const figures = { 'barrel, dm too high': tooHigh, 'barrel, dm too low': () => -tooHigh() };
+    // Its lane is level: one end of it stands out of the slope.
+    const figures = { 'barrel, dm over 1.5 m': () => 10 * (world.ground.altitude(yard.barrel.pos) - 1.5) };
     world.actors.push({ update: (dt) => void yard.update(dt) });
     world.film(frame.position);
     const deeds: Scene['deeds'] = [
