@@ -56,6 +56,12 @@ const takes: Record<string, () => Scene> = {
     world.film(sub.g.position);
     return { ...world, isSmooth: false, seconds: 24, movers: { boat: sub.g, lid: sub.hatch } };
   },
+  train() {
+    const world = directed(railRing());
+    const [engine, wagon] = world.arcade.train!.cars;
+    world.film(engine!.pos);
+    return { ...world, seconds: 16, movers: { engine: engine!.g, wagon: wagon!.g } };
+  },
   'train uncoupled'() {
     const world = directed(railRing());
     const train = world.arcade.train!;

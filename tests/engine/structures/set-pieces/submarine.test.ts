@@ -62,6 +62,11 @@ test('it never comes up under something that floats in the river', () => {
   physics.block(ice, { x: 20, y: 10, z: 20 }, { x: 0, y: 0, z: 0 });
   expect(arcade.spawnSubmarine()).toBe(true);
   expect(Math.abs(arcade.sub?.pos.x ?? 0)).toBeGreaterThan(17);
+  // Nor under the tracks of a tank that wades there.
+  const ford = mischiefYard({ ground: riverLand(8) });
+  ford.player.set(0, 0, 60);
+  ford.arcade.spawnSubmarine();
+  expect(Math.abs(ford.arcade.sub!.pos.x)).toBeGreaterThan(20);
   // Nor under the railway bridge.
   const west = mischiefYard({ ground: riverLand(8) });
   west.player.set(-92, 5, 20);
