@@ -123,6 +123,14 @@ const films: Film[] = [
     begin: ({ air, place }) => air.blast(place(0, 0), 12),
   },
   { name: 'blast-on-a-slope', letter: 0.9, moments: [0.1, 0.3, 1], slope: 0.5, isFlat: true, begin: blast },
+  {
+    name: 'dust-on-a-slope',
+    letter: 0.4,
+    moments: [0.3, 1],
+    slope: 0.6,
+    isFlat: true,
+    begin: ({ air, place }) => air.plumes.thud(place(0, 0), 4),
+  },
   { name: 'muzzle', letter: 0.4, moments: [0.05, 0.2, 0.8], begin: muzzle },
   { name: 'muzzle-sparks', letter: 0.4, moments: [0.05, 0.2, 0.8], without: 'billows', begin: muzzle },
   {

@@ -37,6 +37,15 @@ const effects: Effect[] = [
       },
     }),
   ),
+  // Flames and soot end in the ground, too.
+  {
+    name: 'fire',
+    away: 14,
+    seconds: 0.5,
+    begin({ effects }) {
+      for (let puff = 0; puff < 3; puff++) effects.firePuff(over(0.5), 1.5);
+    },
+  },
   {
     name: 'hit-and-trail',
     away: 16,

@@ -10,31 +10,52 @@ import { road } from './vehicles/road';
 
 interface Target {
   hp: number;
+  readonly alive: boolean;
   readonly pos: Vector3;
   blast(centre: Vector3, radius: number, damage: number): void;
 }
 
 const RADIUS = 10;
 
-const { arcade } = mischiefYard({ ground: riverLand(8), site: { x: 0, y: 5, z: 0, yaw: 0 } });
-arcade.spawnSubmarine();
-const { train, slide, sub } = arcade;
-const { context } = structureYard();
-const yard = new PhysicsYard({ ...context, position: new Vector3(), ground: () => 0, recycle() {} });
-const targets: Record<string, Target> = {
-  locomotive: train!.cars[0]!,
-  wagon: train!.cars[1]!,
-  coupler: train!.couplers[0]!,
-  'support of a rockslide': slide!.support,
-  submarine: sub!,
-  'hatch of a submarine': sub!.launcher,
-  torpedo: new Torpedo(arcade, new Vector3(0, 0, 60), new Vector3(0, 0, 20)),
-  'support of the yard': yard.posts[0]!,
-  crate: yard.stack[0]!,
-  car: new RoadVehicle(road().traffic, 30, -40, false, 'car'),
-};
+function range() {
+  const { arcade } = mischiefYard({ ground: riverLand(8), site: { x: 0, y: 5, z: 0, yaw: 0 } });
+  arcade.spawnSubmarine();
+  const { train, slide, sub } = arcade;
+  const { context } = structureYard();
+  const yard = new PhysicsYard({ ...context, position: new Vector3(), ground: () => 0, recycle() {} });
+  const targets = {
+    locomotive: train!.cars[0]!,
+    wagon: train!.cars[1]!,
+    coupler: train!.couplers[0]!,
+    'support of a rockslide': slide!.support,
+    submarine: sub!,
+    'hatch of a submarine': sub!.launcher,
+    torpedo: new Torpedo(arcade, new Vector3(0, 0, 60), new Vector3(0, 0, 20)),
+    'support of the yard': yard.posts[0]!,
+    crate: yard.stack[0]!,
+    car: new RoadVehicle(road().traffic, 30, -40, false, 'car'),
+  } satisfies Record<string, Target>;
+  return { train, slide, sub, context, yard, targets };
+}
 
-test.each(Object.entries(targets))('a blast hurts the %s the less the farther off it is', (_name, target) => {
+const { train, slide, sub, context, yard, targets } = range();
+
+test('each withstands as many blasts as it always has', () => {
+  const names = Object.keys(targets) as (keyof typeof targets)[];
+  const blasts = names.map((name) => {
+    const target: Target = range().targets[name];
+    let count = 0;
+    for (; target.alive && count < 99; count++) target.blast(target.pos.clone(), RADIUS, 15);
+    return [name, count];
+  });
+  expect(Object.fromEntries(blasts)).toEqual({
+    ...{ locomotive: 12, wagon: 8, coupler: 2, car: 3 },
+    ...{ submarine: 8, 'hatch of a submarine': 5, torpedo: 2 },
+    ...{ 'support of a rockslide': 3, 'support of the yard': 4, crate: 6 },
+  });
+});
+
+test.each(Object.entries<Target>(targets))('a blast hurts the %s the less the farther off it is', (_name, target) => {
   const [close, halfway, beyond] = [0, 0.5, 1.1].map((share) => {
     const before = target.hp;
     target.blast(target.pos.clone().setX(target.pos.x + share * RADIUS), RADIUS, 4);

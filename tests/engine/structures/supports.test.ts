@@ -77,13 +77,15 @@ test('and what has lost its ground falls into the crater', async () => {
   await expect([...new Set(lines)].join('\n')).toMatchFileSnapshot('../../pictures/structures/over-a-crater.txt');
 });
 
-test('and each pays and is named when its last part goes', async () => {
+test('and each pays and is named when its last part goes, reaches as far and is seen from as far as ever', async () => {
   const lines = buildAll(() => 0).map(([kind, structure]) => {
     const reward = vi.spyOn(structure.ctx, 'reward');
     reward.mockClear();
     structure.parts.clear();
     structure.settle();
-    return `${kind}: ${reward.mock.calls.map((call) => call.join(' '))}`;
+    const { hitR, landmark } = structure;
+    const sight = landmark ? ', a landmark' : '';
+    return `${kind}: ${reward.mock.calls.map((call) => call.join(' '))}, ${hitR.toFixed(1)} m${sight}`;
   });
   await expect([...new Set(lines)].join('\n')).toMatchFileSnapshot('../../pictures/structures/rewards.txt');
 });

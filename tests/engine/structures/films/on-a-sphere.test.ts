@@ -56,6 +56,12 @@ const takes: Record<string, () => Scene> = {
     world.film(sub.g.position);
     return { ...world, isSmooth: false, seconds: 24, movers: { boat: sub.g, lid: sub.hatch } };
   },
+  train() {
+    const world = directed(railRing());
+    const [engine, wagon] = world.arcade.train!.cars;
+    world.film(engine!.pos);
+    return { ...world, seconds: 16, movers: { engine: engine!.g, wagon: wagon!.g } };
+  },
   'train uncoupled'() {
     const world = directed(railRing());
     const train = world.arcade.train!;
@@ -77,20 +83,26 @@ const takes: Record<string, () => Scene> = {
   },
   yard() {
     const world = planet();
-    const frame = poseAt(MIDDLE);
+    // On the flank of the hill.
+    const [left, ahead] = [-70, 30];
+    const level = heightAt(left, ahead);
+    const frame = poseAt({ x: left, y: level, z: ahead });
+    const localGround = (x: number, z: number) => heightAt(left + x, ahead + z) - level;
     const yard = new PhysicsYard({
       ...world.context,
       position: frame.position,
-      site: { frame: () => frame },
+      site: { frame: () => frame, localGround },
       recycle() {},
     });
+    // Its lane is level: one end of it stands out of the slope.
+    const figures = { 'barrel, dm over 1.5 m': () => 10 * (world.ground.altitude(yard.barrel.pos) - 1.5) };
     world.actors.push({ update: (dt) => void yard.update(dt) });
     world.film(frame.position);
     const deeds: Scene['deeds'] = [
       [1, () => yard.breakSupport()],
       [4, () => yard.stack[0]!.blast(yard.stack[0]!.pos, 12, 220)],
     ];
-    return { ...world, seconds: 8, movers: { beam: yard.beam.m, cargo: yard.cargo.m }, deeds };
+    return { ...world, seconds: 8, movers: { beam: yard.beam.m, cargo: yard.cargo.m }, figures, deeds };
   },
   coop() {
     const world = planet();

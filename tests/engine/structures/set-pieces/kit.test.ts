@@ -47,6 +47,7 @@ test('a soft shadow lies on the ground, fades with height and goes with its owne
   shadows.update(true);
   const shadow = scene.children[0] as Mesh;
   expect(shadow.position.toArray()).toEqual([5, 7.055, 6]);
+  expect(shadow.scale.toArray()).toEqual([3, 1, 4]);
   expect(new Vector3(0, 1, 0).applyQuaternion(shadow.quaternion).distanceTo(slope)).toBeCloseTo(0);
   const { map, opacity } = shadow.material as MeshBasicMaterial;
   expect(opacity).toBeCloseTo(0.32 / 1.9);

@@ -35,7 +35,10 @@ function playground(ground: (x: number, z: number) => number = () => 5) {
 }
 
 test('everything stays where it was built, on uneven ground too', () => {
-  const { yard, play } = playground((x, z) => 8 + 0.06 * x + 0.4 * Math.sin(z / 4));
+  const ground = (x: number, z: number) => 8 + 0.15 * x + 0.4 * Math.sin(z / 4);
+  const { yard, play } = playground(ground);
+  const { x, y, z } = yard.barrel.pos;
+  expect(y - ground(x, z), 'on its lane, which lies on the slope').toBeLessThan(3);
   const before = yard.snapshot();
   expect(play(10)).toBeUndefined();
   const after = yard.snapshot();

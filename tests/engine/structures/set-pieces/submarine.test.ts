@@ -62,6 +62,11 @@ test('it never comes up under something that floats in the river', () => {
   physics.block(ice, { x: 20, y: 10, z: 20 }, { x: 0, y: 0, z: 0 });
   expect(arcade.spawnSubmarine()).toBe(true);
   expect(Math.abs(arcade.sub?.pos.x ?? 0)).toBeGreaterThan(17);
+  // Nor under the tracks of a tank that wades there.
+  const ford = mischiefYard({ ground: riverLand(8) });
+  ford.player.set(0, 0, 60);
+  ford.arcade.spawnSubmarine();
+  expect(Math.abs(ford.arcade.sub!.pos.x)).toBeGreaterThan(20);
   // Nor under the railway bridge.
   const west = mischiefYard({ ground: riverLand(8) });
   west.player.set(-92, 5, 20);
@@ -110,7 +115,8 @@ test('holes let water in: two full compartments sink it', () => {
 });
 
 test('where the river is too shallow to sink in, three wrecks stay', () => {
-  const { arcade, until, step } = river(3);
+  const { arcade, scene, until, step } = river(3);
+  const first = arcade.sub!;
   for (let boat = 0; boat < 4; boat++) {
     const { sub } = arcade;
     sub?.destroy();
@@ -118,6 +124,7 @@ test('where the river is too shallow to sink in, three wrecks stay', () => {
     expect(arcade.spawnSubmarine()).toBe(true);
   }
   expect(arcade.wrecks).toHaveLength(3);
+  expect(scene.children).not.toContain(first.g);
   const [wreck] = arcade.wrecks as Submarine[];
   wreck!.body.velocity.x = 4;
   step(2);

@@ -58,6 +58,13 @@ test.each([
     expect(g.worldToLocal(cab!.point).z).toBeGreaterThan(5);
   }
 
+  // Rounds meet its roof, wherever it has one, and pass over it.
+  g.updateMatrixWorld();
+  for (const { size, position } of vehicle.spec.roof) {
+    const [x, y, z] = position;
+    const at = (height: number) => vehicle.hitCheck(g.localToWorld(new Vector3(x, height, z)));
+    expect([at(y + size[1] / 2 - 0.1), at(5.5)]).toEqual([true, false]);
+  }
   // As matte as the body that they were.
   const body = g.children.find((child) => child instanceof Mesh && !(child instanceof InstancedMesh)) as Mesh;
   const finishes = model.parts.map(({ material }) => (material as Material).type);
