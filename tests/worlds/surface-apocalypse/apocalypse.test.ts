@@ -34,6 +34,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
   let mountain: SceneFilm;
   let demon: SceneFilm;
   const title = () => it.host.page.texts.get('apocalypse-title');
+  const tone = () => it.host.page.attributes.get('apocalypse-panel data-tone');
   const ringsShown = () =>
     it.apocalypse.root.children.filter((mark) => mark.renderOrder === 20 && isShown(mark, it.apocalypse.ctx.scene));
   const heart = () => it.apocalypse.boss!.heart.getWorldPosition(new Vector3());
@@ -80,9 +81,9 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
       .filter(({ g }) => g && ground.distance(g.position, summit) < 130)
       .filter(({ kind }) => ['tree', 'nature-prop', 'cable-station'].includes(kind))
       .filter((entity) => !(entity instanceof NatureProp && entity.propType === 'boulder'))
-      .map((entity) => ({ entity, altitude: ground.altitude(entity.g!.position) }));
+      .map((entity) => ({ entity, place: entity.pos.clone(), altitude: ground.altitude(entity.g!.position) }));
     const { dishParts } = apocalypse.state();
-    expect(title()).toBe('ГОРА ПРОСНУЛАСЬ');
+    expect([title(), tone()]).toEqual(['ГОРА ПРОСНУЛАСЬ', 'quake']);
     until(3.2);
     expect(apocalypse.state()).toMatchObject({ collapsed: true, volcano: { active: false, flows: undefined } });
     expect(apocalypse.state().dishParts).toBeLessThan(dishParts / 2);
@@ -101,6 +102,10 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
       ({ entity, altitude }) => entity.alive && Math.abs(ground.altitude(entity.g!.position) - altitude) > 1,
     );
     expect(adrift.map(({ entity }) => entity.kind)).toEqual([]);
+    // What has risen with the ground is no longer drawn where it stood.
+    const hasRisen = ({ entity, place }: (typeof standing)[number]) => entity.pos.distanceTo(place) > 2;
+    const props = standing.filter(hasRisen).flatMap(({ entity }) => (entity instanceof NatureProp ? entity : []));
+    expect(props.filter(({ alive, sharedView }) => alive && sharedView).map(({ name }) => name)).toEqual([]);
     expect(ground.altitude(summit)).toBeCloseTo(6.5, 0);
     expect(apocalypse.state()).toMatchObject({ phase: 'boss', eruptions: 13, boss: { phase: 'emerging' } });
     // He climbs out of the ground, casting his spell.
@@ -209,7 +214,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     until(14);
     const player = boss.g.worldToLocal(game.player.pos.clone());
     expect(Math.abs(Math.atan2(player.x, player.z))).toBeLessThan(0.2);
-    expect(hint()).toContain('Жди крика');
+    expect([hint(), tone()]).toEqual([expect.stringContaining('Жди крика'), 'fight']);
     demon.shoot(boss.pos, 50, game.player.pos);
     expect(apocalypse.state().volcano.landed).toBeGreaterThan(0);
     // Cubes leave the crater aglow, and cool as they lie.
@@ -223,8 +228,9 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const closed = look();
     until(16.5);
     demon.shoot(boss.pos, 50, game.player.pos);
-    expect([hint()?.includes('СЕРДЦЕ ОТКРЫТО'), closed, look()]).toEqual([
+    expect([hint()?.includes('СЕРДЦЕ ОТКРЫТО'), tone(), closed, look()]).toEqual([
       true,
+      'exposed',
       [false, false, false],
       [true, true, true],
     ]);
@@ -363,7 +369,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     pass(game, 1.2);
     await mountain.shoot(around(0, 0), 130).expect(`eruption-${map}`);
     expect(isShown(boss.g, apocalypse.ctx.scene)).toBe(false);
-    expect([title(), boss.hitDamage(5), boss.hp]).toEqual(['КОРВАНТ ПЕРЕЖИЛ КОНЕЦ СВЕТА', 0, 0]);
+    expect([title(), tone(), boss.hitDamage(5), boss.hp]).toEqual(['КОРВАНТ ПЕРЕЖИЛ КОНЕЦ СВЕТА', 'victory', 0, 0]);
     // No ring is left burning, and no shell meets him any more.
     expect([ringsShown(), boss.body.world]).toEqual([[], null]);
     expect(reward.mock.calls).toEqual([[10000, 'САТАНА РАЗОБРАН. АД ЗАКРЫТ.']]);
