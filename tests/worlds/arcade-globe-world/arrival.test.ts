@@ -22,6 +22,10 @@ test.each([5, 17, 222])('on code %i all that the panel offers on arrival works t
   await new SceneFilm({ game, host }).shoot().expect(`globe-arrival-${seed}`);
 
   expect([...page.unstyled]).toEqual([]);
+  // The contracts are named after what stands on the map.
+  const words = [...page.texts].filter(([id]) => id.startsWith('arcade-globe') && !id.includes('contract-'));
+  const told = words.map(([id, text]) => `${id}: ${text.replace(/\d+/g, '#')}`).sort();
+  await expect(told.join('\n')).toMatchFileSnapshot('../../pictures/page/globe-panels.txt');
   press('panel-view');
   expect(away()).toBeGreaterThan(60);
   key('KeyC');

@@ -3,6 +3,7 @@ import {
   Box3,
   type BufferGeometry,
   Mesh,
+  type MeshBasicMaterial,
   type MeshStandardMaterial,
   PerspectiveCamera,
   type Quaternion,
@@ -11,7 +12,7 @@ import {
   Vector3,
 } from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
-import { NatureProp } from '../../../src/engine/library';
+import { NatureProp, TopplingTree } from '../../../src/engine/library';
 import { ArcadeGlobeWorld } from '../../../src/worlds/arcade-globe-world';
 import type { ActorMaterial } from '../../../src/worlds/creature-assets/actor-material';
 import { drawnSpheres, isBurning, isShown, puffsNear } from '../../play/drawn-things';
@@ -34,17 +35,23 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
   let mountain: SceneFilm;
   let demon: SceneFilm;
   const title = () => it.host.page.texts.get('apocalypse-title');
+  const tone = () => it.host.page.attributes.get('apocalypse-panel data-tone');
   const ringsShown = () =>
     it.apocalypse.root.children.filter((mark) => mark.renderOrder === 20 && isShown(mark, it.apocalypse.ctx.scene));
   const heart = () => it.apocalypse.boss!.heart.getWorldPosition(new Vector3());
   const told: string[] = [];
-  const felt = { roars: 0, tones: 0, shakes: 0, vents: [] as Vector3[] };
+  const felt = { roars: 0, tones: 0, shakes: 0, vents: [] as Vector3[], columns: [] as Vector3[] };
   beforeAll(async () => {
     it = await apocalypseGame(map);
     mountain = new SceneFilm(it);
     demon = new SceneFilm(it);
     const { ctx } = it.apocalypse;
-    const { message, roar, shake, erupt } = ctx;
+    const { message, roar, shake, erupt, plumes } = ctx;
+    const ashColumn = plumes.ashColumn.bind(plumes);
+    plumes.ashColumn = (foot, radius) => {
+      felt.columns.push(new Vector3().copy(foot));
+      ashColumn(foot, radius);
+    };
     const { sound } = it.game;
     const tone = sound.tone.bind(sound);
     sound.tone = (...heard) => {
@@ -80,9 +87,9 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
       .filter(({ g }) => g && ground.distance(g.position, summit) < 130)
       .filter(({ kind }) => ['tree', 'nature-prop', 'cable-station'].includes(kind))
       .filter((entity) => !(entity instanceof NatureProp && entity.propType === 'boulder'))
-      .map((entity) => ({ entity, altitude: ground.altitude(entity.g!.position) }));
+      .map((entity) => ({ entity, place: entity.pos.clone(), altitude: ground.altitude(entity.g!.position) }));
     const { dishParts } = apocalypse.state();
-    expect(title()).toBe('ГОРА ПРОСНУЛАСЬ');
+    expect([title(), tone()]).toEqual(['ГОРА ПРОСНУЛАСЬ', 'quake']);
     until(3.2);
     expect(apocalypse.state()).toMatchObject({ collapsed: true, volcano: { active: false, flows: undefined } });
     expect(apocalypse.state().dishParts).toBeLessThan(dishParts / 2);
@@ -92,15 +99,33 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     mountain.shoot(summit, 130);
     // The ground leaps under a ball of fire.
     expect(isBurning(puffsNear(apocalypse.ctx.scene, summit, 60))).toBe(true);
+    until(4);
+    const leaning = standing.flatMap(({ entity, place }) => {
+      if (!(entity instanceof TopplingTree && entity.falling)) return [];
+      const tip = new Vector3(0, 1, 0).applyQuaternion(entity.g.quaternion);
+      return tip.dot(place.clone().sub(summit).projectOnPlane(ground.up(place, new Vector3())).normalize());
+    });
+    expect(
+      leaning.filter((way) => way < 0.1),
+      'trees fall away from the summit',
+    ).toEqual([]);
     until(5.5);
     mountain.shoot(summit, 130);
     until(8.3);
     expect(felt.vents.map((vent) => vent.distanceTo(around(0, 0)) < 30)).toEqual(Array(13).fill(true));
     expect(puffsNear(apocalypse.ctx.scene, around(0, 0, 40), 45).length).toBeGreaterThan(5);
+    // The ash rises behind the summit, and hides nobody who comes out of it.
+    const { pos: eye } = it.game.player;
+    expect(felt.columns.filter((foot) => foot.distanceTo(eye) < summit.distanceTo(eye))).toEqual([]);
+    expect(felt.columns).toHaveLength(13);
     const adrift = standing.filter(
       ({ entity, altitude }) => entity.alive && Math.abs(ground.altitude(entity.g!.position) - altitude) > 1,
     );
     expect(adrift.map(({ entity }) => entity.kind)).toEqual([]);
+    // What has risen with the ground is no longer drawn where it stood.
+    const hasRisen = ({ entity, place }: (typeof standing)[number]) => entity.pos.distanceTo(place) > 2;
+    const props = standing.filter(hasRisen).flatMap(({ entity }) => (entity instanceof NatureProp ? entity : []));
+    expect(props.filter(({ alive, sharedView }) => alive && sharedView).map(({ name }) => name)).toEqual([]);
     expect(ground.altitude(summit)).toBeCloseTo(6.5, 0);
     expect(apocalypse.state()).toMatchObject({ phase: 'boss', eruptions: 13, boss: { phase: 'emerging' } });
     // He climbs out of the ground, casting his spell.
@@ -159,6 +184,9 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const { render } = renderer;
     renderer.render = (scene) => card.draw(scene);
     const { flakes } = apocalypse.ash;
+    const sheets = [apocalypse.volcano.lake, apocalypse.volcano.flows, apocalypse.volcano.glow];
+    const clocks = () => sheets.map(({ mesh }) => mesh.material.uniforms.time!.value as number);
+    const began = clocks();
     const flakeAt = (index: number) => flakes.localToWorld(new Vector3().fromBufferAttribute(flakes.places, index));
     const [before, after] = [8.4, 8.9].map((time) => {
       until(time);
@@ -170,6 +198,10 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const ways = after!.map((place, index) => place.distanceTo(before![index]!));
     expect(ways.filter((way) => way > 2 && way < 5).length).toBeGreaterThan(0.9 * ways.length);
     for (const place of after!) expect(place.distanceTo(around(0, 0, 50))).toBeLessThan(220);
+    const down = around(0, 0).sub(around(0, 0, 1));
+    const fallen = after!.filter((place, index) => place.clone().sub(before![index]!).dot(down) > 1);
+    expect(fallen.length, 'it falls').toBeGreaterThan(0.9 * ways.length);
+    expect(clocks().map((time, sheet) => time > began[sheet]!)).toEqual([true, true, true]);
   });
 
   test('the lake burns, the island and the flank do not', () => {
@@ -209,7 +241,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     until(14);
     const player = boss.g.worldToLocal(game.player.pos.clone());
     expect(Math.abs(Math.atan2(player.x, player.z))).toBeLessThan(0.2);
-    expect(hint()).toContain('Жди крика');
+    expect([hint(), tone()]).toEqual([expect.stringContaining('Жди крика'), 'fight']);
     demon.shoot(boss.pos, 50, game.player.pos);
     expect(apocalypse.state().volcano.landed).toBeGreaterThan(0);
     // Cubes leave the crater aglow, and cool as they lie.
@@ -223,8 +255,9 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const closed = look();
     until(16.5);
     demon.shoot(boss.pos, 50, game.player.pos);
-    expect([hint()?.includes('СЕРДЦЕ ОТКРЫТО'), closed, look()]).toEqual([
+    expect([hint()?.includes('СЕРДЦЕ ОТКРЫТО'), tone(), closed, look()]).toEqual([
       true,
+      'exposed',
       [false, false, false],
       [true, true, true],
     ]);
@@ -324,6 +357,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
   test('a strike hurts once, and only within its ring', () => {
     const { game, apocalypse } = it;
     const damage = vi.spyOn(apocalypse.ctx, 'damagePlayer');
+    const dust = vi.spyOn(apocalypse.ctx.plumes, 'thud');
     const beside = game.player.pos.clone().addScaledVector(new Vector3(1, 0, 1), 30);
     for (const place of [game.player.pos, beside, game.player.pos]) apocalypse.markStrike(place, 13);
     apocalypse.updateStrikes(1 / 60);
@@ -332,10 +366,18 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const breadth = () => new Box3().setFromObject(ringsShown()[0]!, true).getSize(new Vector3()).length();
     const [first, { shakes }] = [breadth(), felt];
     expect(first).toBeGreaterThan(26);
-    for (let step = 0; step < 60; step++) apocalypse.updateStrikes(1 / 60);
+    const [mark] = ringsShown() as Mesh<BufferGeometry, MeshBasicMaterial>[];
+    const strengths = Array.from({ length: 60 }, () => {
+      apocalypse.updateStrikes(1 / 60);
+      return mark!.material.opacity;
+    });
+    expect(Math.max(...strengths) - Math.min(...strengths), 'the warning flickers').toBeGreaterThan(0.4);
     // The warning stays as wide as the blow.
     expect(breadth()).toBeCloseTo(first, 0);
-    for (let step = 0; step < 70; step++) apocalypse.updateStrikes(1 / 60);
+    for (let step = 0; step < 56; step++) apocalypse.updateStrikes(1 / 60);
+    expect(mark!.material.opacity, 'and fades after the blow').toBeLessThan(0.2);
+    for (let step = 0; step < 14; step++) apocalypse.updateStrikes(1 / 60);
+    expect(dust).toHaveBeenCalledTimes(2);
     expect([felt.shakes - shakes, felt.vents.at(-1)!.distanceTo(game.player.pos) < 31]).toEqual([2, true]);
     expect([damage.mock.calls, apocalypse.state().strikes]).toEqual([[[24, 'УДАР САТАНЫ']], []]);
     vi.restoreAllMocks();
@@ -363,7 +405,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     pass(game, 1.2);
     await mountain.shoot(around(0, 0), 130).expect(`eruption-${map}`);
     expect(isShown(boss.g, apocalypse.ctx.scene)).toBe(false);
-    expect([title(), boss.hitDamage(5), boss.hp]).toEqual(['КОРВАНТ ПЕРЕЖИЛ КОНЕЦ СВЕТА', 0, 0]);
+    expect([title(), tone(), boss.hitDamage(5), boss.hp]).toEqual(['КОРВАНТ ПЕРЕЖИЛ КОНЕЦ СВЕТА', 'victory', 0, 0]);
     // No ring is left burning, and no shell meets him any more.
     expect([ringsShown(), boss.body.world]).toEqual([[], null]);
     expect(reward.mock.calls).toEqual([[10000, 'САТАНА РАЗОБРАН. АД ЗАКРЫТ.']]);

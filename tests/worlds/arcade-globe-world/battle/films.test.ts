@@ -102,7 +102,7 @@ test('each kind of smoke and fire has its own colour and size, and rises at its 
   const kinds: Record<string, (place: Vector3) => unknown> = {
     steam: actors.steam,
     smoke: actors.smoke,
-    'a damaged module': (point) => actors.combatFx({ point }),
+    'a damaged module': (point) => actors.combatFx({ point, size: 1.1, color: 0x202020 }),
     'a burning module': (point) => actors.combatFx({ point, fire: true }),
     'an open fire': (place) => actors.fire(place, 0.5, 0),
     'a rocket': (place) => actors.flare(place, 0.5, 0),
