@@ -289,5 +289,11 @@ describe('the atlas', () => {
     targets.push({ g: floating, pos: floating.position, radius: 5 });
     settle();
     expect(atlas.position.distanceTo(atlas.target)).toBeLessThan(arm / 2);
+
+    // However low it is drawn.
+    atlas.zoom(-99);
+    atlas.drag(0, -1000);
+    settle();
+    expect(physics.groundDistance(atlas.position)).toBeGreaterThan(19.9);
   });
 });
