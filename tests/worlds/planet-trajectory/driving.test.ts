@@ -166,7 +166,12 @@ test.each(PLACES.flatMap((place) => [0.5, 1].map((roll) => ({ ...place, roll }))
     expect(uprightness(physics)).toBeLessThan(0.3);
     expect(physics.recover()).toBe(true);
     expect(physics.recover()).toBe(false);
-    play(physics, 5.1, { throttle: 0 });
+    let fastest = 0;
+    play(physics, 5.1, () => {
+      fastest = Math.max(fastest, tank.angularVelocity.length());
+      return { throttle: 0 };
+    });
+    expect(fastest, 'it does not whirl').toBeLessThan(6);
     expect(uprightness(physics)).toBeGreaterThan(0.95);
     expect(physics.recoveryState()).toEqual({ active: false, timeRemaining: 0, cooldown: 0, attempts: 1 });
   },
