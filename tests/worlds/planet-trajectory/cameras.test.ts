@@ -247,6 +247,9 @@ describe('the atlas', () => {
       expect(sign * atlas.position[axis], side).toBeGreaterThan(0.8 * atlas.position.length());
       expect(atlas.look.length(), 'at the whole planet').toBeLessThan(1);
     }
+    atlas.drag(0, 5000);
+    settle();
+    expect(atlas.latitude, 'no farther than the pole').toBeLessThan(Math.PI / 2);
     const before = atlas.state();
     expect([
       atlas.setPreset('toString'),
