@@ -247,6 +247,9 @@ describe('the atlas', () => {
       expect(sign * atlas.position[axis], side).toBeGreaterThan(0.8 * atlas.position.length());
       expect(atlas.look.length(), 'at the whole planet').toBeLessThan(1);
     }
+    atlas.drag(0, 5000);
+    settle();
+    expect(atlas.latitude, 'no farther than the pole').toBeLessThan(Math.PI / 2);
     const before = atlas.state();
     expect([
       atlas.setPreset('toString'),
@@ -289,5 +292,11 @@ describe('the atlas', () => {
     targets.push({ g: floating, pos: floating.position, radius: 5 });
     settle();
     expect(atlas.position.distanceTo(atlas.target)).toBeLessThan(arm / 2);
+
+    // However low it is drawn.
+    atlas.zoom(-99);
+    atlas.drag(0, -1000);
+    settle();
+    expect(physics.groundDistance(atlas.position)).toBeGreaterThan(19.9);
   });
 });

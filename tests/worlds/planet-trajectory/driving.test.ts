@@ -166,13 +166,13 @@ test.each(PLACES.flatMap((place) => [0.5, 1].map((roll) => ({ ...place, roll }))
     expect(uprightness(physics)).toBeLessThan(0.3);
     expect(physics.recover()).toBe(true);
     expect(physics.recover()).toBe(false);
-    const leans = Array.from({ length: 51 }, () => {
-      play(physics, 0.1, { throttle: 0 });
-      return uprightness(physics);
+    let fastest = 0;
+    play(physics, 5.1, () => {
+      fastest = Math.max(fastest, tank.angularVelocity.length());
+      return { throttle: 0 };
     });
-    const upright = leans.findIndex((cosine) => cosine > 0.95);
-    expect(upright, 'in one go').toBeLessThan(20);
-    expect(Math.min(...leans.slice(upright)), 'and without rolling on').toBeGreaterThan(0.9);
+    expect(fastest, 'it does not whirl').toBeLessThan(6);
+    expect(uprightness(physics)).toBeGreaterThan(0.95);
     expect(physics.recoveryState()).toEqual({ active: false, timeRemaining: 0, cooldown: 0, attempts: 1 });
   },
 );

@@ -137,6 +137,18 @@ describe('the land', () => {
     }
   });
 
+  test('has its archives, neurons, hubs and pores upright, wherever on the planet they stand', () => {
+    const { landscape, neurons, ecology, scene } = at.planet;
+    scene.updateMatrixWorld();
+    const archives = landscape.districts.flatMap(({ group }) => group.getObjectByName('dna-archive') ?? []);
+    const hubs = ecology.hubs.map(({ visual }) => visual.group);
+    const built = [...archives, ...neurons.root.children, ...hubs, ...ecology.rings.map(({ g }) => g)];
+    const leans = built.map(({ matrixWorld }) =>
+      new Vector3().setFromMatrixColumn(matrixWorld, 1).angleTo(new Vector3().setFromMatrixPosition(matrixWorld)),
+    );
+    expect([built.length > 12, Math.max(...leans) < 0.5], `${leans}`).toEqual([true, true]);
+  });
+
   test('carries whatever stands on it', () => {
     const { interactables, terrain } = at.planet;
     const gaps = new Map<string, number>();

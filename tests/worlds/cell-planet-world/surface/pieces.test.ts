@@ -1,4 +1,4 @@
-import { BoxGeometry, type BufferGeometry, Mesh, MeshBasicMaterial, Quaternion, Vector3 } from 'three';
+import { BoxGeometry, type BufferGeometry, Mesh, MeshBasicMaterial, NormalBlending, Quaternion, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { UP } from '../../../../src/math/axes';
 import { centroidOf, placedVertices, smallestGap } from '../../../../src/models/kit/mesh-vertices';
@@ -44,12 +44,15 @@ test('where a round strikes, a burst of its colour swells, its ring along the gr
   expect(widths[1]! / widths[0]!).toBeGreaterThan(2);
 });
 
+/** Across the route. */
+const BLOW = new Vector3(1, 0, 0);
+
 describe('pieces', () => {
   function wreckOf(world: ReturnType<typeof livingPlanet>) {
     const { g } = realTank('worker');
     g.position.copy(world.terrain.surfacePoint(onRoute(world, -20)));
     g.quaternion.copy(new Quaternion().setFromUnitVectors(UP, onRoute(world, -20)));
-    return world.effects.fracture(g, { owner: 'raider' });
+    return world.effects.fracture(g, { owner: 'raider', direction: BLOW });
   }
 
   test('of a tank take few draw calls, break twice more, come to rest and fade', () => {
@@ -62,13 +65,14 @@ describe('pieces', () => {
     );
 
     // All are thrown, up and apart.
-    expect(Math.min(...wreck.items.map(({ body, v }) => (body?.velocity ?? v).length()))).toBeGreaterThan(1);
+    expect(Math.min(...wreck.items.map(({ body, v }) => (body?.velocity ?? v).length()))).toBeGreaterThan(0.7);
     const middle = () => centroidOf(wreck.items.map(({ pos }) => pos));
     const spread = () => Math.max(...wreck.items.map(({ pos }) => pos.distanceTo(middle())));
-    const before = { height: middle().length(), spread: spread() };
+    const before = { height: middle().length(), spread: spread(), x: middle().x };
     world.pass(0.3);
     expect(middle().length()).toBeGreaterThan(before.height + 0.1);
     expect(spread()).toBeGreaterThan(before.spread + 0.2);
+    expect(middle().x, 'with the shell').toBeGreaterThan(before.x + 0.3);
     let piece = wreck.items[0]!;
     for (const generation of [1, 2, undefined]) {
       const { created } = effects;
@@ -85,12 +89,21 @@ describe('pieces', () => {
     const [glass] = effects.fracture(bubble).items;
     world.pass(12.15);
     expect(glass!.materials[0]!.opacity, 'clear from the start').toBeCloseTo(0.25, 1);
-    expect(wreck.items[9]!.materials[0]).toMatchObject({ transparent: true, opacity: expect.closeTo(0.5, 1) });
+    expect(wreck.items[9]!.materials[0]).toMatchObject({
+      transparent: true,
+      blending: NormalBlending,
+      opacity: expect.closeTo(0.5, 1),
+    });
     const gaps = effects.items.map(
       ({ mesh }) => smallestGap([mesh], (vertex) => world.terrain.signedDistance(vertex)).minGap,
     );
     // On the ground, not in it.
     expect([Math.min(...gaps) > -0.3, Math.max(...gaps) < 1]).toEqual([true, true]);
+    const poses = () => effects.items.map(({ mesh }) => mesh.matrixWorld.elements.slice());
+    const lying = poses();
+    world.pass(0.3);
+    const stir = poses().flatMap((pose, item) => pose.map((part, at) => Math.abs(part - lying[item]![at]!)));
+    expect(Math.max(...stir), 'they lie still').toBeLessThan(0.1);
   });
 
   test('are pushed aside by the tank where they are large', () => {

@@ -238,8 +238,11 @@ describe('a prop', () => {
     world.pass(10);
     for (const { prop } of felled) expect(prop.pos.distanceTo(prop.entry.position)).toBeLessThan(20);
     // Those that have not burst lie.
-    const heights = felled.filter(({ prop }) => prop.alive).map(({ prop }) => world.terrain.signedDistance(prop.pos));
+    const lying = felled.flatMap(({ prop }) => (prop.alive ? prop : []));
+    const heights = lying.map(({ pos }) => world.terrain.signedDistance(pos));
     expect(Math.max(...heights)).toBeLessThan(3.5);
+    const lost = lying.filter((prop) => !world.interactables.queryAt(prop.fallItem!.pos, 0).includes(prop));
+    expect(lost, 'and can be hit there').toEqual([]);
     expect(world.eventsOf('cell-prop-broken').length).toBeGreaterThan(3);
   });
 

@@ -20,6 +20,8 @@ import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
 /** Too clear or too flat to throw any. */
 const SHADOWLESS = ['macrophage-tissue', 'pore-rim'];
 
+const PASSING_NOTHING = { ignoreIds: new Set<string>() };
+
 const at = await planetGame();
 const { world, planet } = at;
 at.game.godMode.set(true);
@@ -315,6 +317,9 @@ test('shells and tracks meet what is drawn; when it is shot away, nothing is lef
     const hasShadow = seen.flat().some(({ away, castsShadow }) => castsShadow && away < thing.radius);
     expect(hasShadow || SHADOWLESS.includes(thing.kind), thing.id).toBe(true);
     for (const { from, to, contact } of ways) {
+      // What stops a shell is in the way of cameras and creatures, from the same side.
+      const obstacle = interactables.registry.has(thing.id) && props.contact(from, to, PASSING_NOTHING);
+      if (obstacle) expect(obstacle.point.distanceTo(contact!.point), thing.id).toBeLessThan(0.1);
       const air = airBefore(thing.id, from, to, contact!.point) ?? 0;
       expect([air > -0.1, air < 5], thing.id).toEqual([true, true]);
     }
