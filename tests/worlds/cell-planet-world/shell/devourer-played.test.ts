@@ -103,7 +103,7 @@ describe('the devourer, played', () => {
       before.copy(nucleus.pos);
       const { physics } = planet;
       const pullOn = (kind: PulledKind) =>
-        physics.environmentAcceleration!(beside, new Vector3(), physics.elapsed, { kind })!;
+        new Vector3().copy(physics.environmentAcceleration!(beside, new Vector3(), physics.elapsed, { kind })!);
       if (pullOn('debris').dot(centre.position.clone().sub(beside)) > 1) drawing.add(devourer.phase);
       expect(pullOn('tank').length(), 'a tank can drive out against it').toBeLessThan(2);
       return devourer.inside;
