@@ -1,9 +1,11 @@
+import { Vec3 } from 'cannon-es';
 import { Box3, type MeshStandardMaterial, Raycaster, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { smallestGap } from '../../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { readPanel } from '../../../../src/worlds/cell-planet-world/shell/hud/read-panel';
+import type { PulledKind } from '../../../../src/worlds/planet-trajectory';
 import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
 import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
@@ -62,6 +64,14 @@ describe('the devourer, played', () => {
     pass(0.5);
     expect(readPanel(planet).devourer).toMatchObject({ label: 'ГОЛОДНЫЙ МАКРОФАГ', grip: 'waits' });
     expect(signOf(at)).toMatch(/^◆ МАКРОФАГ · \d+ м$/);
+    // It is flown over unharmed.
+    provoke(at);
+    planet.physics.tank.position.vadd(
+      new Vec3(...devourer.home.normal.clone().setLength(16).toArray()),
+      planet.physics.tank.position,
+    );
+    pass(0.5);
+    expect(readPanel(planet).devourer?.grip).toBe('waits');
     const above = devourer.home.point(0, 0, 40);
     const dome = new Raycaster(above, above.clone().negate().normalize()).intersectObject(devourer.softBody.shell)[0];
     expect(dome?.distance).toBeLessThan(25);
@@ -91,10 +101,11 @@ describe('the devourer, played', () => {
     pass(13, () => {
       expect(nucleus.pos.distanceTo(before)).toBeLessThan(1);
       before.copy(nucleus.pos);
-      const pull = devourer.acceleration(beside, undefined, planet.physics.elapsed, { kind: 'debris' });
-      if (pull.dot(centre.position.clone().sub(beside)) > 1) drawing.add(devourer.phase);
-      const onTank = devourer.acceleration(beside, undefined, planet.physics.elapsed, { kind: 'tank' });
-      expect(onTank.length(), 'a tank can drive out against it').toBeLessThan(2);
+      const { physics } = planet;
+      const pullOn = (kind: PulledKind) =>
+        new Vector3().copy(physics.environmentAcceleration!(beside, new Vector3(), physics.elapsed, { kind })!);
+      if (pullOn('debris').dot(centre.position.clone().sub(beside)) > 1) drawing.add(devourer.phase);
+      expect(pullOn('tank').length(), 'a tank can drive out against it').toBeLessThan(2);
       return devourer.inside;
     });
     expect([...drawing]).toEqual(['closing']);
@@ -121,6 +132,9 @@ describe('the devourer, played', () => {
     expect(exitOnMap(at)).toEqual(['#efbe72']);
     expect(planet.terrain.signedDistance(at.camera.position)).toBeGreaterThan(3);
 
+    pass(5.4);
+    const sprayed = devourer.lysosomes.map(({ ground }) => isMarked(at, ground, 11.5));
+    expect(sprayed, 'they take turns').toEqual([false, true]);
     const score = game.score.score;
     const tissue = amber.mesh.material as MeshStandardMaterial;
     const calm = tissue.emissiveIntensity;

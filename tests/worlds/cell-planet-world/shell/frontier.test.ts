@@ -296,6 +296,8 @@ describe('the frontier, played from its operation', () => {
       const prop = planet.interactables.registry.get(creature.id)!;
       expect(prop.pos.distanceTo(creature.pos), creature.id).toBeLessThan(4);
       confront(creature.home, 58);
+      at.pass(20, () => creature.phase === 'return' && creature.phaseTime > 1);
+      expect(creature.open, 'on its way home').toBeGreaterThan(0.6);
       at.pass(40, () => creature.returns > returns);
       expect(creature.returns, creature.id).toBe(returns + 1);
       expect(heightOf(creature), creature.id).toBeGreaterThan(0.97 * atEase);

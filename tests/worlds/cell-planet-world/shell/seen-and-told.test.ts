@@ -274,6 +274,26 @@ test('the player keeps his goal until another one is much nearer', () => {
   expect(goals).toEqual([here!.id, here!.id, there.id, there.id]);
 });
 
+test('a raider that has aimed holds its fire at a tank that has gone into cover', () => {
+  const { planet, pass } = at;
+  const { raiders } = planet;
+  const raider = raiders.entities[1]!;
+  const isAiming = () => raider.phase === 'aim';
+  const turns = [0, 1, 2, 3, 4, 5];
+  const covered = turns.some((turn) => {
+    const way = aside(raider.pos).applyAxisAngle(raider.pos.clone().normalize(), turn);
+    putDown(at, raider.pos.clone().addScaledVector(way, 40), raider.pos);
+    raider.cooldown = 0;
+    pass(8, isAiming);
+    return isAiming();
+  });
+  const { attacks } = raider;
+  const lineOfSight = vi.spyOn(raiders, 'lineOfSight').mockReturnValue(false);
+  pass(6, () => !isAiming());
+  lineOfSight.mockRestore();
+  expect([covered, raider.phase, raider.attacks]).toEqual([true, 'evade', attacks]);
+});
+
 test('nobody drives through a raider', () => {
   const { game, planet, pass } = at;
   const raider = planet.raiders.entities[0]!;
@@ -319,4 +339,18 @@ test('the sign over a goal stands where the goal is seen, and nowhere while it i
   expect(host.page.texts.get('planet-activity-marker')).toBe(`◆ ТАНК · ${away} м`);
   at.look(goal.clone().negate().setLength(240), goal);
   expect(placeOnPage(host.page, 'planet-activity-marker')).toBeUndefined();
+});
+
+test('a site whose receptor is in pieces pays nobody', () => {
+  const { planet, pass } = at;
+  const site = planet.activities.sites[0]!;
+  const reward = vi.spyOn(planet.ctx, 'reward');
+  putDown(at, site.position.clone().addScaledVector(aside(site.position), 40), site.position);
+  pass(0.5);
+  planet.interactables.registry.get(`physical-${site.id}`)!.hit(500);
+  pass(0.5);
+  for (const raider of planet.activities.raiders(site)) raider.hit(5000, null);
+  pass(0.5);
+  expect([site.destroyed, reward.mock.calls.map(([, deed]) => deed)]).toEqual([true, ['ЗАРАЖЁННЫЙ ТАНК']]);
+  reward.mockRestore();
 });
