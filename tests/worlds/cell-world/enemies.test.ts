@@ -158,6 +158,8 @@ test.each([
   creature.hit(999);
   run(0.4);
   shoot('dead');
+  // Whatever flies off comes from where it stood.
+  expect(Math.max(...fragments.items.map(({ m }) => m.position.distanceTo(pos)))).toBeLessThan(15);
   expect([...flashed]).toEqual(id.startsWith('driller') ? ['inject', 'dead'] : ['dead']);
   await film.expect(id);
 });

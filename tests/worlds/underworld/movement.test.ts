@@ -72,6 +72,18 @@ test.each([
   expect(nearest).toBeGreaterThan(2 * pair[0]!.radius);
 });
 
+test('a spider on its way turns round as soon as the tank is elsewhere', () => {
+  const walker = standIn({ x: 0, y: 0, z: route[0]!.z + 30 });
+  const upstairs = roomSpot(rooms[3]!, 18, -20);
+  const behind = new Vector3(0, 0, 40).add(walker.pos);
+  const headings = [upstairs, behind].map((tank) => {
+    time += 0.1;
+    const yaw = movement.walkYaw(walker, tank);
+    return Math.sign(Math.cos(yaw));
+  });
+  expect(headings).toEqual([-1, 1]);
+});
+
 test('the way from the ramp to its far side leads over the bridge, until that is holed', () => {
   const nearestToMiddle = () =>
     Math.min(...navigation.find(route[8]!, route[24]!, 5.25)!.map((id) => navigation.nodes[id]!.point.length()));

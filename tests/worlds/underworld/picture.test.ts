@@ -188,9 +188,12 @@ test('lava, water and daylight move with the clock, chimneys smoke, and a blast 
   // Its rows run downwards, and it drops 20 m/s.
   const { offset, repeat } = (landmarks.waterfall.mesh.material as MeshBasicMaterial).map!;
   expect(-offset.y / repeat.y).toBeLessThan(0);
-  const smoke = [dark, lit].map(({ pos, chimneyRise }) =>
-    puffsNear(world.scene, new Vector3(0, chimneyRise + 3, -2).add(pos), 7),
-  );
+  const smoke = [dark, lit].map(({ g, pos }) => {
+    const mouth = new Vector3(0, 0, -2).add(pos).setY(new Box3().setFromObject(g).max.y);
+    const puffs: number[] = [];
+    run(1, () => puffs.push(...puffsNear(world.scene, mouth, 1.5)));
+    return puffs;
+  });
   const steam = puffsNear(world.scene, new Vector3(0, 4, layout.channel), 15);
   expect([...smoke, steam].map(({ length }) => length > 0)).toEqual([false, true, true]);
   const hot = [new Vector3(0, -5, layout.channel + layout.channelWidth + 4), new Vector3(-115, -4, -69)].map(
