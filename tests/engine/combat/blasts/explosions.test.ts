@@ -38,6 +38,8 @@ test('a blast weakens with the distance, and spares whoever the round had struck
   explode(centre, 20, 100, 1, { blastId: 'same' });
   explode(centre, 20, 100, 1, { blastId: 'same' });
   expect(range.player.hp).toBeCloseTo(hp - loss, 0);
+  explode(centre, 20, 100);
+  expect(range.player.hp, 'another one hurts anew').toBeCloseTo(hp - 2 * loss, 0);
   expect(explode(centre, 0, 100)).toBe(false);
   expect(explode(spot(0, Number.NaN, 0), 20, 100)).toBe(false);
 });

@@ -110,7 +110,7 @@ test('the tank drives off, leaves prints, and aims steadily again when it stands
 });
 
 test('the turret keeps its heading while the hull turns, also across the back', () => {
-  const { player, input, run } = game;
+  const { player, physics, input, run } = game;
   player.ty = 0.5;
   input.stick.steer = 1;
   let farthest = 0;
@@ -125,6 +125,7 @@ test('the turret keeps its heading while the hull turns, also across the back', 
   }
   expect(turned).toBeGreaterThan(0);
   expect(farthest).toBeLessThan(0.02);
+  expect(player.t.g.quaternion.toArray(), 'it is drawn as it stands').toEqual(physics.tank!.quaternion.toArray());
 });
 
 test('a heavy tank turns more slowly than a light one', () => {
