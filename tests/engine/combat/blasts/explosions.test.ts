@@ -113,6 +113,8 @@ test('what breaks over a bridge stays on its deck; a phone keeps fewer pieces', 
   shard.position.set(30, 15, 0);
   shard.userData.fragmentRole = 'cosmetic';
   battle.detach(shard);
+  const { body } = battle.detach(new Mesh(new BoxGeometry()), { x: 0, y: 9, z: 0 }, 5);
+  expect(body?.angularVelocity.length(), 'it turns as it flies').toBeGreaterThan(0.5);
   step(3);
   expect(shard.position.y).toBeCloseTo(12.5, 1);
   expect(combat.debrisPool.maxBodies).toBeLessThan(firingRange().combat.debrisPool.maxBodies);

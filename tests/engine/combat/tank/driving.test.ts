@@ -267,6 +267,8 @@ describe('getting out', () => {
     drive.go(1, { throttle: 1 });
     const tank = physics.createTank({ x: 0, y: 0, z: 0 });
     expect(physics.world.bodies.filter(({ type }) => type === Body.DYNAMIC)).toEqual([tank]);
+    const { recoveryLimit } = physics;
+    expect(new TestDrive(undefined, { tank: 'bunker' }).physics.recoveryLimit).toBeLessThan(recoveryLimit);
     tank.quaternion.setFromEuler(0, Math.PI / 2, 0);
     drive.go(3.2, { throttle: 1 });
     expect([physics.crawlRequested, tank.mass, tank.velocity.x > 12]).toEqual([false, 5500, true]);
