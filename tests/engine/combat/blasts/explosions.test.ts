@@ -38,6 +38,8 @@ test('a blast weakens with the distance, and spares whoever the round had struck
   explode(centre, 20, 100, 1, { blastId: 'same' });
   explode(centre, 20, 100, 1, { blastId: 'same' });
   expect(range.player.hp).toBeCloseTo(hp - loss, 0);
+  explode(centre, 20, 100);
+  expect(range.player.hp, 'another one hurts anew').toBeCloseTo(hp - 2 * loss, 0);
   expect(explode(centre, 0, 100)).toBe(false);
   expect(explode(spot(0, Number.NaN, 0), 20, 100)).toBe(false);
 });
@@ -111,6 +113,8 @@ test('what breaks over a bridge stays on its deck; a phone keeps fewer pieces', 
   shard.position.set(30, 15, 0);
   shard.userData.fragmentRole = 'cosmetic';
   battle.detach(shard);
+  const { body } = battle.detach(new Mesh(new BoxGeometry()), { x: 0, y: 9, z: 0 }, 5);
+  expect(body?.angularVelocity.length(), 'it turns as it flies').toBeGreaterThan(0.5);
   step(3);
   expect(shard.position.y).toBeCloseTo(12.5, 1);
   expect(combat.debrisPool.maxBodies).toBeLessThan(firingRange().combat.debrisPool.maxBodies);

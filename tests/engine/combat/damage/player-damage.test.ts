@@ -202,4 +202,7 @@ test('a fire burns the player, tanks and whatever can catch fire near it', () =>
   const spotted = Object.assign(range.enemy(6, 0, { hp: 100 }), { arc: { pattern: PatternTable.salamander } });
   burnFor1Second(0);
   expect([hp - range.player.hp, 100 - spotted.hp]).toEqual([expect.closeTo(0.6 * 12), expect.closeTo(0.6 * 18)]);
+  const { hp: left } = range.player;
+  range.combat.fireDamage(new Vector3(0, 5, 2), 1, 0, 0.5);
+  expect(left - range.player.hp, 'from a weaker fire').toBeCloseTo(0.3 * 12);
 });

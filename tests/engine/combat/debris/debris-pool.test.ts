@@ -210,6 +210,15 @@ test('pieces get their small features back a few at a time, and only those that 
   expect(dressed()).toEqual(pool.items.map(({ m }) => m));
 });
 
+test('no shard of a creature that dies on a planet sticks in the ground', () => {
+  const surface = widePlanet(new Vector3(0, 1, 0));
+  const creature = new Mesh(new SphereGeometry(2), new MeshStandardMaterial());
+  const heights: number[] = [];
+  const add = ({ position }: Mesh) => void heights.push(surface.signedDistance(position));
+  shardFracture(creature, { scene: new Object3D(), add, surface });
+  expect(Math.min(...heights)).toBeGreaterThan(0);
+});
+
 test('the shards of a creature take all that was made for them along, and nothing of its own', () => {
   const { pool } = buildYard();
   const skin = new MeshStandardMaterial();

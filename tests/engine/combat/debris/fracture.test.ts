@@ -1,4 +1,5 @@
 import {
+  Box3,
   BoxGeometry,
   BufferAttribute,
   type BufferGeometry,
@@ -61,6 +62,14 @@ test('a model all of one piece is cut across its longest sides, and every cut is
     // The texture covers each face once.
     const { array } = geometry.getAttribute('uv');
     expect([Math.min(...array), Math.max(...array)]).toEqual([0, 1].map((end) => expect.closeTo(end, 0.5)));
+  }
+  // The cuts are straight: no piece reaches into another.
+  const boxes = parts.map(({ mesh }) => new Box3().setFromObject(mesh));
+  for (const box of boxes) {
+    const shared = boxes.map((other) =>
+      other === box ? new Vector3() : box.clone().intersect(other).getSize(new Vector3()),
+    );
+    expect(Math.max(...shared.map(({ x, y, z }) => Math.min(x, y, z)))).toBeLessThan(0.01);
   }
   expect(fractureMeshNative(model, { split: false }).parts).toHaveLength(1);
   // Their shader is that of the whole.

@@ -173,7 +173,8 @@ test('it glows as it gathers, and its beam is a full line from beside, from behi
 
 test('it swells, flashes and turns as it gathers, flares up and fades, and goes dark when it is let go', async () => {
   const scene = new Scene();
-  const { laser, run } = build({ scene, contact: () => ({ point: up(60) }) }, { cooldown: 0.8 });
+  let reach = 60;
+  const { laser, run } = build({ scene, contact: () => ({ point: up(reach) }) }, { cooldown: 0.8 });
   const figures: Record<string, () => number> = { 'told: charged, tenths': () => 10 * laser.state().chargeProgress };
   scene.traverse((node) => {
     const name = node.name.replace('laser-', '');
@@ -192,11 +193,13 @@ test('it swells, flashes and turns as it gathers, flares up and fades, and goes 
     seconds: 6.4,
     diary: new Diary(),
     debris: [],
+    scene,
     step: run,
     figures,
     deeds: [
       [0, () => laser.setHeld(true)],
       [4, () => laser.setHeld(false)],
+      [4.1, () => (reach = 300)],
       [4.2, () => laser.setHeld(true)],
       [5.6, () => laser.setHeld(false)],
     ],
@@ -242,6 +245,7 @@ test('on the flat map it burns through a tank, and the blast spares that one', (
   expect(tank.combat?.lastHit?.source).toBe('direct');
   expect(blasts).toMatchObject([{ id: 'nuclear-laser', R: 42 }]);
   expect(battle.score.stats).toMatchObject({ shots: 1, hits: 1 });
+  expect(range.page.texts.get('hit-report-detail')).toContain('КОРМА');
   expect(range.heard.shots).toHaveLength(1);
   // What moves by its points is sent to the graphics card anew.
   const sent = ['laser-actual-contact-sight', 'laser-outer-helix'].map((name) => {

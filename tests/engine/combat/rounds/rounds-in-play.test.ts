@@ -253,6 +253,12 @@ test('a bomb only smokes, and what is fired from a thing flies out of it', () =>
     range.step(0.3);
     expect([range.blasts.length, range.colours.size]).toEqual([0, owner === 'b' ? 1 : 2]);
   }
+  // A fireball has soot, flames and a bright head.
+  range.combat.projectiles.projectiles.length = 0;
+  range.colours.clear();
+  range.battle.spawnSimpleShot(gunship.pos, spot(0, 0, 60), 'e', 10, 3, 0.4, gunship)!.burns = true;
+  range.step(0.3);
+  expect(range.colours.size).toBe(3);
 });
 
 test('a plane takes a near burst of a large round and the whole damage of what touches it', () => {

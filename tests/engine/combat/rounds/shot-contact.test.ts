@@ -57,6 +57,7 @@ test.each<{
   { what: 'nothing of its own plane', entities: [rock], shot: { ignoreEntity: rock } },
   { what: 'a plane that a large round passes', entities: [plane], shot: { owner: 'p', radius: 34 }, hit: plane, x: 20 },
   { what: 'no plane that a small round passes', entities: [plane], shot: { owner: 'p', radius: 15 } },
+  { what: 'no plane that a large one of the enemy passes', entities: [plane], shot: { owner: 'e', radius: 34 } },
   { what: 'a wall before the plane', entities: [plane, rock], shot: { owner: 'p', radius: 34 }, hit: rock, x: 12 },
 ])('a round meets $what', ({ entities, shot = {}, height = 0, hit, x }) => {
   const contact = shotContact(new Vector3(0, 5, 0), new Vector3(20, 5, 0), shot, { height: () => height, entities });

@@ -136,9 +136,9 @@ describe('over obstacles', () => {
     expect(drive.tank.vectorToWorldFrame(Vec3.UNIT_Y).y).toBeCloseTo(1);
   });
 
-  test('it climbs a step, slowly or fast', () => {
-    for (const throttle of [0.3, 1]) {
-      const drive = new TestDrive(undefined, { z: -8 });
+  test('it climbs a step, slowly or fast, and backwards', () => {
+    for (const throttle of [0.3, 1, -0.5]) {
+      const drive = new TestDrive(undefined, { z: -8, yaw: throttle < 0 ? 180 : 0 });
       const { physics } = drive;
       physics.block(physics.compound({ x: 0, y: 0, z: 40 }, LEVEL), { x: 20, y: 1, z: 80 }, { x: 0, y: -0.2, z: 0 });
       drive.go(6, { throttle });
@@ -267,6 +267,8 @@ describe('getting out', () => {
     drive.go(1, { throttle: 1 });
     const tank = physics.createTank({ x: 0, y: 0, z: 0 });
     expect(physics.world.bodies.filter(({ type }) => type === Body.DYNAMIC)).toEqual([tank]);
+    const { recoveryLimit } = physics;
+    expect(new TestDrive(undefined, { tank: 'bunker' }).physics.recoveryLimit).toBeLessThan(recoveryLimit);
     tank.quaternion.setFromEuler(0, Math.PI / 2, 0);
     drive.go(3.2, { throttle: 1 });
     expect([physics.crawlRequested, tank.mass, tank.velocity.x > 12]).toEqual([false, 5500, true]);

@@ -251,6 +251,7 @@ test('where things fall sideways, blasts, ramps and rigs know it', () => {
   expect(box.velocity.y).toBeCloseTo(0);
   const { beam, cargo } = physics.beamRig({ x: 0, y: 50, z: 0 });
   expect(cargo.position.x - beam.position.x).toBeCloseTo(1.45);
+  expect(physics.ramp({ x: 0, y: 120, z: 0 }, 0.7).body.vectorToWorldFrame(Vec3.UNIT_Y).x).toBeCloseTo(1);
   // A low wall across the sight shields what lies behind it, and the rays spread along it.
   const fence = physics.compound({ x: 5, y: 80, z: 0 }, LEVEL);
   physics.block(fence, { x: 4, y: 0.2, z: 8 }, { x: 0, y: 0, z: 0 });

@@ -86,13 +86,16 @@ test('the tank drives off, leaves prints, and aims steadily again when it stands
   Object.assign(player, { rec: 1, ...clocks });
   run(0.05);
   expect(player.t.recoil.position.z, 'the barrel after a shot').toBeLessThan(-1);
+  // Tanks of the model files have wheels of all sizes.
+  const small = player.t.wheels.at(-1)!;
+  small.userData.restY = 0.5;
   input.keys.KeyW = true;
   run(4);
   expect(player.sp).toBeGreaterThan(8);
   expect(player.pos.z).toBeGreaterThan(10);
   expect(player.t.g.position).toEqual(player.pos);
   expect(player.t.wheels[0]!.rotation.x, 'its wheels roll ahead').toBeGreaterThan(5);
-  const heights = player.t.wheels.map(({ position }) => position.y);
+  const heights = player.t.wheels.map(({ position }) => (small.position === position ? 0.3 : 0) + position.y);
   expect([Math.min(...heights) > 0.7, Math.max(...heights) < 0.9], 'and hardly bob').toEqual([true, true]);
   // The loader and all supplies go by the same clock.
   for (const [name, time] of Object.entries(clocks)) {
@@ -110,7 +113,7 @@ test('the tank drives off, leaves prints, and aims steadily again when it stands
 });
 
 test('the turret keeps its heading while the hull turns, also across the back', () => {
-  const { player, input, run } = game;
+  const { player, physics, input, run } = game;
   player.ty = 0.5;
   input.stick.steer = 1;
   let farthest = 0;
@@ -125,6 +128,7 @@ test('the turret keeps its heading while the hull turns, also across the back', 
   }
   expect(turned).toBeGreaterThan(0);
   expect(farthest).toBeLessThan(0.02);
+  expect(player.t.g.quaternion.toArray(), 'it is drawn as it stands').toEqual(physics.tank!.quaternion.toArray());
 });
 
 test('a heavy tank turns more slowly than a light one', () => {
