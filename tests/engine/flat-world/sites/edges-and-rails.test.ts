@@ -117,8 +117,17 @@ test.each(['classic', 'wide'] as const)('the %s map has rails that a train can r
   const along = (share: number) => {
     if (terrain.railRoute) return terrain.railRoute.at(share * terrain.railRoute.length);
     const z = (share * 2 - 1) * (halfZ + 100);
-    return { x: -92, y: Math.abs(z) > halfZ ? 10 : terrain.railHeight(z), z };
+    return { x: -92, y: Math.abs(z) > halfZ ? 10 : terrain.railHeight(z), z, tx: 0, tz: 1 };
   };
+  // A rail lies under the wheels on either side.
+  for (let share = 0.25; share < 0.8; share += 0.1) {
+    const { x, y, z, tx, tz } = along(share);
+    for (const side of [-1.6, 1.6]) {
+      const above = new Vector3(x + side * tz, y + 2, z - side * tx);
+      const [top] = new Raycaster(above, new Vector3(0, -1, 0)).intersectObjects(rails);
+      expect(top?.point.y).toBeGreaterThan(y + 0.3);
+    }
+  }
   for (let share = 0; share < 1; share += 0.01) {
     const { x, y, z } = along(share);
     let top = Number.NEGATIVE_INFINITY;
