@@ -66,6 +66,17 @@ test.each(Object.entries<Target>(targets))('a blast hurts the %s the less the fa
   expect(beyond).toBe(0);
 });
 
+const { submarine, torpedo, crate, 'hatch of a submarine': hatch, 'support of the yard': post } = targets;
+
+test.each(Object.entries({ submarine, hatch, torpedo, crate, post }))(
+  'a shot hits the %s only if it flies that far',
+  (_name, target) => {
+    const above = (height: number) => target.pos.clone().setY(target.pos.y + height);
+    expect(target.segmentContact(above(30), above(-1))).toBeDefined();
+    expect(target.segmentContact(above(30), above(15))).toBeUndefined();
+  },
+);
+
 const upright = (_x: number, _z: number, out = new Vector3()) => out.set(0, 1, 0);
 const coopContext = { ...context, normal: upright, registerBird() {}, registerFlock() {} };
 const { flock } = new ChickenCoop(coopContext, { x: 50, y: 0, z: 50 });

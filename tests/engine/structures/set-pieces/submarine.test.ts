@@ -28,7 +28,10 @@ test('it comes up, counts down and fires at the place where the player stood', (
   until(() => sub.timer.phase === 'armed', 5);
   expect(seen.particles.some((drop, index) => drop.distanceTo(sub.pos) < 10 && seen.drifts[index]!.y > 2)).toBe(true);
   expect(arcade.hud()).toMatchObject({ title: 'РАЗБЕЙ КРАСНЫЙ ЛЮК', hint: 'До запуска 18 с' });
-  step(6);
+  step(1);
+  // The lid takes its time.
+  expect(sub.hatch.rotation.x).toBeCloseTo(-0.2, 1);
+  step(5);
   expect(Math.abs(sub.pos.y)).toBeLessThan(0.3);
   expect(sub.g.rotation.x).toBeCloseTo(0, 1);
   // The lid stands up from its hinge at one end.
