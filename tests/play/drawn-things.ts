@@ -211,7 +211,9 @@ export function isInPicture(node: Object3D, camera: Camera, scene: Object3D): bo
 
 /** Where a planet's path line ends: each of its points is two corners of a ribbon. */
 export function endOfLine({ geometry }: Mesh): Vector3 {
-  return new Vector3().fromBufferAttribute(geometry.getAttribute('position'), geometry.drawRange.count / 3);
+  const { drawRange, index } = geometry;
+  const last = index!.getX(Math.min(drawRange.count, index!.count) - 1);
+  return new Vector3().fromBufferAttribute(geometry.getAttribute('position'), last);
 }
 
 /** Goes up to the nearest thing of each name, and tells which of them are missing from the frame. */

@@ -155,7 +155,7 @@ describe("the planet's gun", () => {
   });
 
   test('the orbital sight refuses without a trace where no plane is free, and elsewhere gives a full orbit', () => {
-    const { game, host, world, pass, draw } = at;
+    const { game, host, world, planet, pass, draw } = at;
     const { player } = game;
     const message = vi.spyOn(world.ctx, 'message');
     const aim = () => [player.ty, player.elev, player.power, world.ctx.ammo()];
@@ -173,6 +173,12 @@ describe("the planet's gun", () => {
       expect(message.mock.lastCall?.[0]).toMatch(isSet ? /^КАСАТЕЛЬНЫЙ ПРИЦЕЛ ВЫСТАВЛЕН/ : /ОРБИТ|УПРЁТСЯ/);
     }
     expect([outcomes.size, world.ctx.ammo()]).toEqual([2, 'ap']);
+    do draw();
+    while (world.preview?.pending);
+    const { line } = planet.gunnery.preview;
+    const room = line.geometry.getAttribute('position').count / 2;
+    const last = world.preview!.samples.slice(0, room).at(-1)!;
+    expect(endOfLine(line).distanceTo(new Vector3(...last)), 'drawn as far as it has room').toBeLessThan(1);
     fireNow();
     pass(5);
     draw();
