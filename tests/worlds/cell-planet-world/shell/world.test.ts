@@ -259,7 +259,12 @@ describe('the planet as a world', () => {
     const places = [region!.id, ''].map((id) => {
       regionList.value = id;
       regionList.dispatchEvent(new Event('change'));
-      return [world.atlas.targetId, planet.activities.trackedPlace, regionList.value];
+      const chosen = [world.atlas.targetId, planet.activities.trackedPlace];
+      // It still says so when he looks again.
+      world.toggleAtlas();
+      world.toggleAtlas();
+      at.draw();
+      return [...chosen, regionList.value];
     });
     expect(places).toEqual([
       [region!.id, region!.id, region!.id],
