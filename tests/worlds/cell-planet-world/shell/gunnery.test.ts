@@ -155,7 +155,7 @@ describe("the planet's gun", () => {
   });
 
   test('the orbital sight refuses without a trace where no plane is free, and elsewhere gives a full orbit', () => {
-    const { game, host, world, pass, draw } = at;
+    const { game, host, world, planet, pass, draw } = at;
     const { player } = game;
     const message = vi.spyOn(world.ctx, 'message');
     const aim = () => [player.ty, player.elev, player.power, world.ctx.ammo()];
@@ -173,6 +173,12 @@ describe("the planet's gun", () => {
       expect(message.mock.lastCall?.[0]).toMatch(isSet ? /^КАСАТЕЛЬНЫЙ ПРИЦЕЛ ВЫСТАВЛЕН/ : /ОРБИТ|УПРЁТСЯ/);
     }
     expect([outcomes.size, world.ctx.ammo()]).toEqual([2, 'ap']);
+    // No plane is free where something pulls at the shell all the way.
+    const pull = planet.physics.environmentAcceleration;
+    planet.physics.environmentAcceleration = () => new Vector3(0, 3, 0);
+    const laid = aim();
+    expect([world.presetOrbit(), aim()]).toEqual([false, laid]);
+    planet.physics.environmentAcceleration = pull;
     fireNow();
     pass(5);
     draw();
@@ -208,6 +214,11 @@ describe("the planet's gun", () => {
     vi.spyOn(world.ctx, 'followEnabled').mockReturnValue(true);
     Object.assign(game.player, { elev: 0.6, reload: 0 });
     fireNow();
+    const { round, look } = latest();
+    const muzzle = round.p.clone();
+    pass(3.5);
+    const tail = new Vector3().fromBufferAttribute(look.trail.geometry.getAttribute('position'), 0);
+    expect(tail.distanceTo(muzzle), 'its trail goes with it').toBeGreaterThan(20);
     game.input.keys.KeyL = true;
     pass(0.3, draw);
     expect([planet.cameras.director.following, world.laser.phase]).toEqual([true, 'charging']);
