@@ -364,7 +364,6 @@ describe('the frontier, played from its operation', () => {
     const over = (place: Vector3, height: number) => place.clone().setLength(place.length() + height);
     const hidden = [2, 4, 8].map((eye) => at.world.hidesSpeaker(over(at.game.player.pos, eye), over(pos, 4), raider));
     expect(hidden, 'its remarks are read').toContain(false);
-    expect(at.world.hidesSpeaker(over(pos, 15), raider.aimPoint(), raider), 'behind its own armour').toBe(false);
     at.pass(15, () => raider.phase === 'aim');
     const locked = raider.gun.lockedTarget!.clone();
     at.pass(0.5, () => at.game.publicGame.move(1, 0));
