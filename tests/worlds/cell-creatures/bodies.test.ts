@@ -7,6 +7,7 @@ import {
   createDnaHelix,
   TissueMaterial,
 } from '../../../src/worlds/cell-creatures';
+import { createTextLabel } from '../../../src/worlds/cell-creatures/bodies/text-label';
 
 test('a pose depends on the clock alone, and a falling cell is not posed', () => {
   const [cell, twin] = [1, 2].map(() => createCellBody(new Group(), { living: true, radius: 17, position: [0, 9, 0] }));
@@ -84,4 +85,21 @@ test('the lights keep their angle to the local ground, and take the environment 
   expect(lights.sun.position.x - focus.x).toBeCloseTo(120);
   lights.dispose();
   expect([scene.environment, scene.children]).toEqual([null, []]);
+});
+
+test('a label says one line at a time, in its middle, and is sent to the card again', () => {
+  const canvas = { width: 0, height: 0 };
+  const lines: [text: string, x: number][] = [];
+  const pen = {
+    textAlign: 'start',
+    clearRect: () => lines.splice(0),
+    fillText: (text: string, x: number) => lines.push([text, pen.textAlign === 'center' ? x / canvas.width : 1]),
+  };
+  const makeCanvas = (width: number, height: number) =>
+    Object.assign(canvas, { width, height, getContext: () => pen }) as unknown as HTMLCanvasElement;
+  const label = createTextLabel(new Group(), makeCanvas, 'ДНК');
+  const { map } = label.material;
+  const sent = map!.version;
+  label.userData.setText('ДНК ПОВРЕЖДЕНА');
+  expect([lines, map!.version > sent]).toEqual([[['ДНК ПОВРЕЖДЕНА', 0.5]], true]);
 });

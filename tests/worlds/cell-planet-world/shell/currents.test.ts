@@ -11,10 +11,13 @@ import {
 import { CellPlanetTraffic } from '../../../../src/worlds/cell-planet-world/shell/traffic/cell-planet-traffic';
 import { arcStep } from '../../../../src/worlds/cell-planet-world/surface/arcs';
 import type { PulledKind } from '../../../../src/worlds/planet-trajectory';
+import { expectKnown } from '../../../play/picture';
 import { STEP } from '../../planet-trajectory/planets';
 import { barePlanet } from '../surface/bare-planet';
 
 const STILL = new Vector3();
+/** From straight ahead round to the right. */
+const ARROWS = '↑↗→↘↓↙←↖';
 
 describe('the pump', () => {
   test.each([
@@ -40,6 +43,28 @@ describe('the pump', () => {
     expect(pullAt(30, 2, 'projectile', 1).length()).toBe(0);
     expect(pullAt(0, 14.1, 'tank').length()).toBe(0);
     expect(pullAt(0, 0, 'tank', Number.NaN).length()).toBe(0);
+  });
+
+  test('draws in what is round it, and blows it along its channel and nowhere else', async () => {
+    const pumps = new CellPlanetPumps(barePlanet());
+    const { pos, frame } = pumps.entities[0]!;
+    const letterAt = (ahead: number, across: number, kind: PulledKind, time: number): string => {
+      const place = pos.clone().addScaledVector(frame.forward, ahead).addScaledVector(frame.right, across);
+      const pull = pumps.acceleration(place.addScaledVector(frame.up, 2), STILL, time, { kind });
+      if (pull.length() < 0.5) return '·';
+      const turn = Math.atan2(pull.dot(frame.right), pull.dot(frame.forward));
+      return ARROWS[Math.round((4 * turn) / Math.PI + 8) % 8]!;
+    };
+    const maps = (['tank', 'projectile'] as const).flatMap((kind) =>
+      Object.entries({ inhales: 1.5, ejects: 5.625, rests: 8 }).map(([phase, time]) => {
+        const rows = [60, 50, 40, 30, 20, 10, 6, 3, -3, -6, -10, -20].map((ahead) =>
+          [-12, -7, -4, -1, 1, 4, 7, 12].map((across) => letterAt(ahead, across, kind, time)).join(' '),
+        );
+        return [`${kind}, while it ${phase}`, ...rows].join('\n');
+      }),
+    );
+    const map = maps.join('\n\n');
+    await expectKnown('planet/pump-field', map, (known) => known === map);
   });
 
   test('is charged once in a breath, only by its valve, and dies with it', () => {

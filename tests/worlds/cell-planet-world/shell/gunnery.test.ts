@@ -173,6 +173,12 @@ describe("the planet's gun", () => {
       expect(message.mock.lastCall?.[0]).toMatch(isSet ? /^КАСАТЕЛЬНЫЙ ПРИЦЕЛ ВЫСТАВЛЕН/ : /ОРБИТ|УПРЁТСЯ/);
     }
     expect([outcomes.size, world.ctx.ammo()]).toEqual([2, 'ap']);
+    // No plane is free where something pulls at the shell all the way.
+    const pull = planet.physics.environmentAcceleration;
+    planet.physics.environmentAcceleration = () => new Vector3(0, 3, 0);
+    const laid = aim();
+    expect([world.presetOrbit(), aim()]).toEqual([false, laid]);
+    planet.physics.environmentAcceleration = pull;
     do draw();
     while (world.preview?.pending);
     const { line } = planet.gunnery.preview;
@@ -214,6 +220,11 @@ describe("the planet's gun", () => {
     vi.spyOn(world.ctx, 'followEnabled').mockReturnValue(true);
     Object.assign(game.player, { elev: 0.6, reload: 0 });
     fireNow();
+    const { round, look } = latest();
+    const muzzle = round.p.clone();
+    pass(3.5);
+    const tail = new Vector3().fromBufferAttribute(look.trail.geometry.getAttribute('position'), 0);
+    expect(tail.distanceTo(muzzle), 'its trail goes with it').toBeGreaterThan(20);
     game.input.keys.KeyL = true;
     pass(0.3, draw);
     expect([planet.cameras.director.following, world.laser.phase]).toEqual([true, 'charging']);

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import {
   type BufferGeometry,
-  type InstancedMesh,
+  InstancedMesh,
   type IUniform,
   type Material,
   Matrix4,
@@ -22,6 +22,7 @@ import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
 import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
+import { WATER_LEVEL } from '../../../../src/worlds/planet-trajectory';
 import { putDown } from '../../../play/bots/threat-bot';
 import { FakePage } from '../../../play/fake-page';
 import { type PlanetGame, planetGame } from '../../../play/games/planet-game';
@@ -278,7 +279,12 @@ describe('the planet as a world', () => {
     const places = [region!.id, ''].map((id) => {
       regionList.value = id;
       regionList.dispatchEvent(new Event('change'));
-      return [world.atlas.targetId, planet.activities.trackedPlace, regionList.value];
+      const chosen = [world.atlas.targetId, planet.activities.trackedPlace];
+      // It still says so when he looks again.
+      world.toggleAtlas();
+      world.toggleAtlas();
+      at.draw();
+      return [...chosen, regionList.value];
     });
     expect(places).toEqual([
       [region!.id, region!.id, region!.id],
@@ -301,22 +307,28 @@ describe('the planet as a world', () => {
     const depthAt = (place: Vector3) => locations.surface(terrain.surfacePoint(place)).immersion;
     const places = Array.from({ length: 600 }, (_, index) => fibonacciDirection(index, 600));
     const deepest = places.reduce((best, place) => (depthAt(place) > depthAt(best) ? place : best));
-    const growing = (plant: string): number => {
+    const matrix = new Matrix4();
+    const growing = (plant?: string): Vector3[] => {
       for (let frame = 0; frame < 12; frame++) draw();
-      let count = 0;
+      const places: Vector3[] = [];
       scene.getObjectByName('undergrowth')!.traverse((bed) => {
-        if (bed.name === `cell-planet-${plant}`) count += (bed as InstancedMesh).count;
+        if (!(bed instanceof InstancedMesh) || (plant && bed.name !== `cell-planet-${plant}`)) return;
+        for (let index = 0; index < bed.count; index++) {
+          bed.getMatrixAt(index, matrix);
+          places.push(new Vector3().setFromMatrixPosition(matrix));
+        }
       });
-      return count;
+      return places;
     };
     const [lake, land] = [deepest, new Vector3(0, 0.3, -1)].map((place) => {
       world.relocate(place.toArray());
       pass(1);
-      const [lilies, grass] = [growing('lilies'), growing('cilia')];
+      const [lilies, grass] = [growing('lilies'), growing('cilia').length];
+      for (const lily of lilies) expect(lily.length(), 'it floats').toBeCloseTo(terrain.radius + WATER_LEVEL);
       const told = [host.page.texts.get('cell-planet-panel-terrain')!.includes('ВОДА'), world.soil.name];
       const start = game.player.pos.clone();
       holding('KeyW', () => pass(2));
-      return { told, lilies, grass, driven: start.distanceTo(game.player.pos) };
+      return { told, lilies: lilies.length, grass, driven: start.distanceTo(game.player.pos) };
     });
     expect([lake!.told, land!.told]).toEqual([
       [true, 'ЦИТОПЛАЗМА'],
@@ -327,15 +339,8 @@ describe('the planet as a world', () => {
 
     const pump = planet.pumps.entities[0]!;
     world.relocate(pump.pos.toArray());
-    expect(growing('cilia')).toBeGreaterThan(100);
-    const matrix = new Matrix4();
-    let nearest = Number.POSITIVE_INFINITY;
-    scene.getObjectByName('undergrowth')!.traverse((bed) => {
-      for (let plant = 0; plant < ((bed as InstancedMesh).count ?? 0); plant++) {
-        (bed as InstancedMesh).getMatrixAt(plant, matrix);
-        nearest = Math.min(nearest, pump.pos.distanceTo(new Vector3().setFromMatrixPosition(matrix)));
-      }
-    });
+    expect(growing('cilia').length).toBeGreaterThan(100);
+    const nearest = Math.min(...growing().map((place) => place.distanceTo(pump.pos)));
     // Whoever looks for the pump's middle must see it.
     expect(nearest).toBeGreaterThan(8);
     expect(nearest).toBeLessThan(20);
