@@ -73,6 +73,18 @@ test('a round meets caps but no ferns, and a blast bursts six fungi at most', ()
   flora.destroy(flora.patches.find(({ alive }) => alive)!.entries.find(({ alive }) => alive)!);
   pass(game, 1);
   expect(flora.state().fracture.sporeClouds).toBe(1);
+  // Its spores shine as the fungus did.
+  const isAmber = (['umbrella', 'shelf', 'umbrella'] as const).map((kind) => {
+    const entries = flora.patches.filter(({ alive }) => alive).flatMap((living) => living.entries);
+    const fungus = entries.find((entry) => entry.alive && entry.kind === kind)!;
+    flora.destroy(fungus);
+    const [cloud] = world.scene.children.filter(
+      (thing) => thing instanceof Specks && thing.visible && thing.position.distanceTo(capOf(fungus)) < 1,
+    ) as Specks[];
+    const { r, b } = cloud!.material.color;
+    return r > b;
+  });
+  expect(isAmber).toEqual([false, true, false]);
 });
 
 test('tracks crush only while they roll, craters uproot and drain, and the dead are never lit', () => {
