@@ -87,6 +87,21 @@ test('a round meets caps but no ferns, and a blast bursts six fungi at most', ()
   expect(isAmber).toEqual([false, true, false]);
 });
 
+test('fungi rise out of the ground as the eye comes near', () => {
+  const { pos: patch, entries } = flora.patches[1]!;
+  const { pos } = entries[0]!;
+  const sizes = Array.from({ length: 12 }, (_, step) => {
+    camera.position.copy(patch).x += 200 - 5 * step;
+    flora.render(camera);
+    const cards = world.scene.children.filter(({ name }) => name === 'cave-fungi').flatMap(drawnSpheres);
+    const own = cards.filter(({ center }) => Math.hypot(center.x - pos.x, center.z - pos.z) < 0.1);
+    return Math.max(0, ...own.map(({ radius }) => radius));
+  });
+  const most = sizes.at(-1)!;
+  expect([sizes[0], most > 2]).toEqual([0, true]);
+  for (const [step, size] of sizes.slice(1).entries()) expect(size - sizes[step]!).toBeLessThan(0.5 * most);
+});
+
 test('tracks crush only while they roll, craters uproot and drain, and the dead are never lit', () => {
   const [umbrella] = flora.patches[1]!.entries as [FloraEntry];
   driver.setDown(umbrella.pos, 0);
