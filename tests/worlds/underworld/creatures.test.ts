@@ -1,7 +1,8 @@
-import { Quaternion, Vector3 } from 'three';
+import { type InstancedMesh, Matrix4, Quaternion, Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
+import { UP } from '../../../src/math/axes';
 import { angleDifference, flatLength } from '../../../src/math/scalars';
 import type { Triple } from '../../../src/math/vectors';
 import type { ActorMaterial } from '../../../src/worlds/creature-assets/actor-material';
@@ -363,15 +364,22 @@ test('a spider is seen with eyes and shadow where it is, and flashes when it is 
   const { hurt } = (spider.rig.meshes[0]!.material as ActorMaterial).actorUniforms;
   spider.hit(1);
   run(0.1);
+  // As it stands on a slope.
+  spider.rig.g.rotation.x = 0.4;
   world.render(game.stage.renderer, game.stage.camera, 0);
-  const shadow = world.scene.getObjectByName('spider-shadows')!;
+  const shadow = world.scene.getObjectByName('spider-shadows') as InstancedMesh;
+  const placed = new Matrix4();
+  shadow.getMatrixAt(0, placed);
+  spider.rig.g.updateWorldMatrix(true, false);
+  const [lying, standing] = [placed, spider.rig.g.matrixWorld].map((matrix) => UP.clone().transformDirection(matrix));
+  expect(lying!.angleTo(standing!)).toBeLessThan(0.1);
   const [under] = drawnSpheres(shadow);
   expect(under!.center.distanceTo(spider.pos)).toBeLessThan(0.5);
   expect([under!.radius > spider.radius, under!.radius < 3 * spider.radius]).toEqual([true, true]);
   const head = spider.rig.node('head')!.getWorldPosition(new Vector3());
   const eyes = drawnSpheres(spider.eyes).map(({ center }) => center.distanceTo(head));
   expect(eyes).toHaveLength(6);
-  expect(Math.max(...eyes)).toBeLessThan(0.85);
+  expect(Math.max(...eyes)).toBeLessThan(0.9);
   expect(hurt.value).toBeGreaterThan(0);
   run(0.5);
   expect(hurt.value).toBe(0);

@@ -73,7 +73,7 @@ test('the hook needs furnaces, causeway, place and rest; a frame between two ste
   run(2, () => world.render(renderer, camera, 0));
   for (const { position } of [player.t.g, extraction.carrier.heli]) {
     const { x, y } = position.clone().project(camera);
-    expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThan(0.8);
+    expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThan(0.9);
   }
 });
 

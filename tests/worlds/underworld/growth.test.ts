@@ -73,6 +73,33 @@ test('a round meets caps but no ferns, and a blast bursts six fungi at most', ()
   flora.destroy(flora.patches.find(({ alive }) => alive)!.entries.find(({ alive }) => alive)!);
   pass(game, 1);
   expect(flora.state().fracture.sporeClouds).toBe(1);
+  // Its spores shine as the fungus did.
+  const isAmber = (['umbrella', 'shelf', 'umbrella'] as const).map((kind) => {
+    const entries = flora.patches.filter(({ alive }) => alive).flatMap((living) => living.entries);
+    const fungus = entries.find((entry) => entry.alive && entry.kind === kind)!;
+    flora.destroy(fungus);
+    const [cloud] = world.scene.children.filter(
+      (thing) => thing instanceof Specks && thing.visible && thing.position.distanceTo(capOf(fungus)) < 1,
+    ) as Specks[];
+    const { r, b } = cloud!.material.color;
+    return r > b;
+  });
+  expect(isAmber).toEqual([false, true, false]);
+});
+
+test('fungi rise out of the ground as the eye comes near', () => {
+  const { pos: patch, entries } = flora.patches[1]!;
+  const { pos } = entries[0]!;
+  const sizes = Array.from({ length: 12 }, (_, step) => {
+    camera.position.copy(patch).x += 200 - 5 * step;
+    flora.render(camera);
+    const cards = world.scene.children.filter(({ name }) => name === 'cave-fungi').flatMap(drawnSpheres);
+    const own = cards.filter(({ center }) => Math.hypot(center.x - pos.x, center.z - pos.z) < 0.1);
+    return Math.max(0, ...own.map(({ radius }) => radius));
+  });
+  const most = sizes.at(-1)!;
+  expect([sizes[0], most > 2]).toEqual([0, true]);
+  for (const [step, size] of sizes.slice(1).entries()) expect(size - sizes[step]!).toBeLessThan(0.5 * most);
 });
 
 test('tracks crush only while they roll, craters uproot and drain, and the dead are never lit', () => {

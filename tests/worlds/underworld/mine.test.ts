@@ -75,14 +75,16 @@ test('the excavator opens the gallery, and its pad mends the tank once, when not
   machine.structure.release(machine.switchId);
   cave.wait(0.1);
   expect(working.hint()?.[0]).toBe('ЭКСКАВАТОР · РАЗБОР ЗАВАЛА');
-  const bucket = Array.from({ length: 80 }, () => {
-    cave.wait(0.25);
+  const bucket = Array.from({ length: 1200 }, () => {
+    cave.wait(1 / 60);
     return machine.structure.g.worldToLocal(machine.bucketPosition()!);
   });
   // It digs up and down before the machine, and never swings aside.
   const range = (axis: 'x' | 'y') =>
     Math.max(...bucket.map((at) => at[axis])) - Math.min(...bucket.map((at) => at[axis]));
   expect([range('x') < 0.1, range('y') > 3, cave.heard.blows > 2]).toEqual([true, true, true]);
+  // Nor does it jump, even when it is done.
+  expect(Math.max(...bucket.slice(1).map((at, step) => at.distanceTo(bucket[step]!)))).toBeLessThan(1.5);
   expect(working.phase).toBe('open');
   expect(machine.poseAngle).toBeCloseTo(-0.85);
   const ring = () => working.pad.material.color.getHex();

@@ -174,7 +174,8 @@ test('lava, water and daylight move with the clock, chimneys smoke, and a blast 
     // They idle.
     const turns = [rotor.rotation.y - turned[0], tailRotor.rotation.x - turned[1]];
     expect(turns).toEqual([expect.closeTo(7, 0), expect.closeTo(10, 0)]);
-    world.render(game.stage.renderer, game.stage.camera, 0);
+    // The moment that a frame shows lies between two steps.
+    world.render(game.stage.renderer, game.stage.camera, 0.01);
     // The strands of the waterfall, and the furnaces' fire.
     world.scene.traverse((node) => {
       const { map } = (node as Partial<Mesh<BufferGeometry, MeshBasicMaterial>>).material ?? {};
@@ -182,7 +183,7 @@ test('lava, water and daylight move with the clock, chimneys smoke, and a blast 
     });
     const clocks = shaderClocks(world.scene);
     expect(clocks.length).toBeGreaterThan(5);
-    for (const flow of clocks) expect(flow.clock.value, flow.name).toBeCloseTo(clock);
+    for (const flow of clocks) expect(flow.clock.value, flow.name).toBeCloseTo(clock - 0.01, 3);
   }
   expect(slides.size).toBe(4);
   // Its rows run downwards, and it drops 20 m/s.

@@ -202,6 +202,14 @@ test.each([2, 4])('cut in steps of %i cells, a sheet keeps its border and has no
   expect(area).toBe(sheet.nx * sheet.ny);
   const open = [...edges].filter((edge) => !edges.has(edge.split(',').reverse().join()));
   expect(open.length).toBe(2 * (sheet.nx + sheet.ny));
+  // A deck is closed all round, so it can be seen from below as well.
+  const closed: number[] = [];
+  const deck = surfaces.find(({ look }) => look.slab)!;
+  addCoarseTriangles(deck, step, closed);
+  const ways = new Set<string>();
+  for (let corner = 0; corner < closed.length; corner++)
+    ways.add(`${closed[corner]},${closed[corner % 3 === 2 ? corner - 2 : corner + 1]}`);
+  expect([...ways].filter((way) => !ways.has(way.split(',').reverse().join()))).toEqual([]);
 });
 
 test('baking leaves one mesh a material, and what glows casts no shadow', () => {

@@ -10,7 +10,7 @@ const { game, freshWorld } = await caveMaker();
 
 describe('the floor', () => {
   test('a heavy crater is 4 m deep for the eye, the tracks and the feet; it burns, and R leads out of it', () => {
-    const { world, explode, player, wounds, fragments, run, park } = freshWorld();
+    const { world, explode, player, physics, wounds, hands, fragments, run, park } = freshWorld();
     explode(new Vector3(0, 0, -108), HEAVY.radius, 0, 'g', HEAVY);
     // Stones fly up out of it.
     expect(fragments.items.length).toBeGreaterThan(4);
@@ -41,6 +41,13 @@ describe('the floor', () => {
     park(-120, -70);
     run(9);
     expect([world.soil.name, world.soil.depth, wounds.ЗАТОПЛЕНИЕ! > 1]).toEqual(['ПОДЗЕМНОЕ МОРЕ', 4, true]);
+    // The low gear brings it out unharmed.
+    hands.throttle = 1;
+    physics.setCrawl(true);
+    run(0.1);
+    const before = wounds.ЗАТОПЛЕНИЕ;
+    run(1);
+    expect(wounds.ЗАТОПЛЕНИЕ).toBe(before);
   });
 
   test('carries whatever is built on it, up to the bridges', () => {
