@@ -153,6 +153,6 @@ test('whatever happens on the globe is heard, told and counted', async () => {
     gate!.release(gate!.core);
     gate!.settle();
   });
-  await expect(lines.join('\n')).toMatchFileSnapshot(known);
   expect([...shaders.late], 'nothing of it holds up a frame').toEqual([]);
+  await expect(lines.join('\n')).toMatchFileSnapshot(known);
 });

@@ -407,7 +407,7 @@ test('whatever rises over the horizon is drawn', () => {
   expect([missing, rising > 100]).toEqual([[], true]);
 });
 
-test('no grass grows between the rails', () => {
+test('no grass grows between the rails or out of the mud', () => {
   const { route } = content;
   const { space, meadow } = environment.look;
   let grown = 0;
@@ -423,6 +423,15 @@ test('no grass grows between the rails', () => {
     expect(Math.min(...away), `${s} m along`).toBeGreaterThan(2.5);
   }
   expect(grown).toBeGreaterThan(50);
+
+  const { x, z, rx, rz } = surface.originalWorld.puddles[0]!;
+  putTank(surface.chart.point(x + rx + 6, z));
+  frames(30);
+  const { geometry } = meadow.mesh;
+  const tufts = placesIn({ geometry }, 'tuft').slice(0, geometry.instanceCount);
+  // 1 on the rim.
+  const away = tufts.map((tuft) => Math.hypot((tuft.x - x) / rx, (tuft.z - z) / rz));
+  expect([Math.min(...away) > 0.95, away.filter((share) => share < 2).length > 10]).toEqual([true, true]);
 });
 
 test('fire glows in the funnel under the broken ice, and the sea pours into it', async () => {

@@ -265,6 +265,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     // Eyes and the box that shells meet are where his head is.
     const head = boss.ctx.figure.rig.node('root003')!.getWorldPosition(new Vector3());
     const eyes = drawnSpheres(boss.ctx.figure.eyes).map(({ center }) => center);
+    expect(eyes[0]!.distanceTo(eyes[1]!)).toBeGreaterThan(2);
     for (const place of [...eyes, boss.partCentre(boss.parts.get(boss.head)!)]) {
       expect(place.distanceTo(head)).toBeLessThan(6);
     }

@@ -305,7 +305,8 @@ test('left on the wall of a pit, it drives off it', () => {
   lure(tank, 130, 170);
   const stranded = tank.pos.clone();
   expect(tank.hull.canDrive(stranded)).toBe(false);
-  range.pass(8);
+  // Long before it would count as wedged.
+  range.pass(5);
   expect(tank.pos.distanceTo(stranded)).toBeGreaterThan(2);
 });
 

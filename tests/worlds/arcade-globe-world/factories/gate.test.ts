@@ -95,7 +95,10 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
 
   const carrier = plainHelicopter();
   carrier.heli.add(new Mesh(new BoxGeometry(4, 3, 12), new MeshLambertMaterial()));
+  // It went down at full speed.
+  world.physics.tank.velocity.set(9, 0, 0);
   game.travel.exitUnderworld(isFlown ? carrier : undefined);
+  if (!isFlown) expect(world.physics.tank.velocity.length(), 'it comes up at rest').toBeLessThan(0.5);
   await play(2);
   expect([game.layers.active, world.airlift?.active ?? false]).toEqual(['globe', isFlown]);
   frames(1);
