@@ -1,4 +1,12 @@
-import { type Camera, type InstancedMesh, type Mesh, type Object3D, type Sphere, Vector3 } from 'three';
+import {
+  type Camera,
+  type InstancedMesh,
+  type Mesh,
+  type Object3D,
+  type PerspectiveCamera,
+  type Sphere,
+  Vector3,
+} from 'three';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { Inspection } from '../../src/engine/inspection/inspection-object';
 import { toTriple } from '../../src/math/vectors';
