@@ -31,6 +31,8 @@ test.each([
 
 test('after the descent the sign stands over the mountain, then on its boss, and a replay has him in it', async () => {
   const { game, host } = await playableGame('mode=operations&operation=descent&world=classic&seed=7');
+  // It begins on the ramp before the ice.
+  expect(game.player.pos.distanceTo(game.descentApproach!)).toBeLessThan(12);
   game.operations!.runner.story!.visitedLower = true;
   const dish = game.places.site('bigdish')!;
   game.helicopter.deliver(dish, 0);

@@ -41,6 +41,18 @@ test('the tutorial rings its target and lets the tower fall before it ends, and 
   expect(rocket.phase).toBe('wreck');
 });
 
+test('once the rocket has gone there is nothing left to aim at', async () => {
+  const { game, host, wait } = await startRun('mode=operations&operation=launch&world=classic&intro=1&seed=2');
+  const isRinged = () => host.page.shown.get('first-target');
+  await wait(1);
+  host.frame(50);
+  expect(isRinged()).toBe(true);
+  Object.assign(game.pocketPort!.rocket, { countdown: 0.2 });
+  await wait(1);
+  host.frame(50);
+  expect([game.firstMinute!.director.phase, isRinged()]).toEqual(['launched', false]);
+});
+
 test.each([104732, 1047293])(
   'the first shot wins where a ridge lay between start and spaceport: code %i',
   async (seed) => {

@@ -14,6 +14,7 @@ import type { EnemyTankEntity } from '../../../../src/engine/contracts/battle-co
 import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { createInspection } from '../../../../src/engine/inspection/inspection-object';
 import { crawlTexts } from '../../../../src/index/quick-commands';
+import type { PointXZ } from '../../../../src/math/vectors';
 import { drawnSpheres, isShown, puffsIn } from '../../../play/drawn-things';
 import { play } from './player';
 
@@ -398,4 +399,13 @@ test('whatever travels is drawn on its way between two steps', () => {
   // The path of the next round goes along with the gun.
   const share = (60 * pathBehind) / game.player.sp;
   expect([share > 0.5, share < 1.1]).toEqual([true, true]);
+});
+
+test('a tank that has left the map is brought back to where it began', () => {
+  const { game, wait } = play();
+  const { physics, places, player: tank, terrain } = game;
+  const awayFrom = ({ x, z }: PointXZ) => Math.hypot(tank.pos.x - x, tank.pos.z - z);
+  physics.tank!.position.set(terrain.half + 15, 40, 0);
+  wait(0.5);
+  expect([awayFrom(places.start) < 40, awayFrom({ x: 0, z: 0 }) > 60]).toEqual([true, true]);
 });

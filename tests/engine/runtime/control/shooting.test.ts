@@ -299,12 +299,13 @@ test('a round that is fired while the tank drives comes down in its ring, too', 
   const { game, host, press, release, frames, wait } = player;
   const { player: tank, terrain, aimMarks, battle, publicGame } = game;
   terrain.refresh(...terrain.reshape(tank.pos.x, tank.pos.z, 170, () => 12));
-  wait(1);
+  wait(2);
+  const spreadAtRest = game.aim.spread();
   press('KeyW');
   wait(2);
   Object.assign(tank, { ty: Math.PI / 2, elev: 0.15 });
   frames(2);
-  expect(tank.sp).toBeGreaterThan(5);
+  expect([tank.sp > 5, game.aim.spread() > 2 * spreadAtRest]).toEqual([true, true]);
   const ring = aimMarks.aimRing.position.clone();
   const explode = vi.spyOn(battle, 'explode');
   publicGame.fire();

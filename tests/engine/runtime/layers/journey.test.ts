@@ -133,7 +133,12 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   expect(player.pos.y).toBeGreaterThan(terrain.terrainHeight(player.pos.x, player.pos.z) + 5);
   expect(made.quakeSeconds).toBeGreaterThan(1.5);
 
-  // The gun looks for the mountain, until the player takes it in hand.
+  // The gun turns to the mountain, until the player takes it in hand.
+  player.ty += 1;
+  await play(0.5);
+  const { x: summitX, z: summitZ } = game.places.site('bigdish')!;
+  const bearing = Math.atan2(summitX - player.pos.x, summitZ - player.pos.z);
+  expect(Math.cos(player.yaw + player.ty - bearing)).toBeGreaterThan(0.98);
   publicGame.aim(400, 0);
   const aim = player.ty;
   await play(0.5);

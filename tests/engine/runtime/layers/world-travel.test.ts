@@ -200,6 +200,8 @@ test.each([
   const { page } = fakeHost();
   new LoadingScreen(page, operation).show(layer);
   expect(page.texts.get('world-loading-title')).toBe(title);
+  // Whoever waits reads what it will be about.
+  expect(Boolean(page.texts.get('world-loading-hint'))).toBe(layer !== 'globe');
 });
 
 test('a globe that does not load pauses the game and fills the error screen', async () => {
