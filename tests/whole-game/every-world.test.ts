@@ -81,13 +81,18 @@ const leadsAway = {
 describe.each(WORLDS)('in the layer "$layer"', (world) => {
   const { layer } = world;
   let whole: WholeGame;
+  /** So many m round the tank. */
+  const smokeWithin = (reach: number): number => {
+    const { layers, stage, player } = whole.game;
+    return puffsIn((layers.current ?? stage).scene).filter((puff) => puff.distanceTo(player.pos) < reach).length;
+  };
 
   beforeAll(async () => {
     whole = await arriveIn(world);
   });
 
   test('the tank drives, sounds, shoots, is repaired, outlives its supplies and changes its paint', async () => {
-    const { game, host, key, play } = whole;
+    const { game, host, key, tank: inspection, play } = whole;
     const { publicGame: controls, player, loadout, sound } = game;
     const heard = { engine: 0, shots: 0 };
     sound.drone = (speed, alive) => {
@@ -110,6 +115,17 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     key('KeyF', false);
     expect(player.combat.modules.engine).toBe(60);
     player.combat.modules.engine = 100;
+
+    // On the flat map only a module smokes, and on a cell nothing does.
+    if (layer !== 'surface' && layer !== 'planet') {
+      const up = game.layers.spherical ? player.pos.clone().normalize() : new Vector3(0, 1, 0);
+      const calm = smokeWithin(6);
+      game.godMode.set(false);
+      inspection.combatHit('player', toTriple(up.setLength(12).add(player.pos)), toTriple(player.pos), 'ap', 1);
+      await play(0.05);
+      game.godMode.set(true);
+      expect(smokeWithin(6), 'a hit sparks').toBeGreaterThan(calm);
+    }
 
     Object.assign(player, { shieldT: 1, rapidT: 1, doubleT: 1 });
     game.gear.winchCooldown = 1;
@@ -339,24 +355,14 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
     key('KeyL', true);
     await play(0.2);
     const { player } = game;
-    const { scene } = game.layers.current ?? game.stage;
-    const smokeWithin = (reach: number) => puffsIn(scene).filter((puff) => puff.distanceTo(player.pos) < reach).length;
-    // On the flat map only a module smokes, and on a cell nothing does.
-    if (layer !== 'surface' && layer !== 'planet') {
-      const up = game.layers.spherical ? player.pos.clone().normalize() : new Vector3(0, 1, 0);
-      const calm = smokeWithin(6);
-      tank.combatHit('player', toTriple(up.setLength(12).add(player.pos)), toTriple(player.pos), 'ap', 1);
-      await play(0.05);
-      expect(smokeWithin(6), 'a hit sparks').toBeGreaterThan(calm);
-    }
     const engineOff = vi.spyOn(game.sound, 'engineOff');
     key('KeyW', true);
     tank.damagePlayer();
     await play(0.2);
     expect(game.publicGame.state().laser).toMatchObject({ phase: 'idle', held: false });
     await play(4);
-    // A wreck drives nowhere, though it may slide down a slope.
-    expect(Math.abs(player.sp)).toBeLessThan(3);
+    // A wreck may slide down a slope, but its engine pulls no more.
+    expect(tank.combatInspection().drive).toBe(0);
     key('KeyW', false);
     expect(engineOff).toHaveBeenCalled();
     // Nothing burns in or on a cell.
