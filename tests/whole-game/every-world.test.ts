@@ -268,7 +268,10 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
       key('KeyW', false);
       speeds.push(player.sp);
       await play(0.5);
-      smoke.push(puffsIn(scene).filter((puff) => puff.distanceTo(player.pos) < 6).length);
+      // Above the dust of its tracks.
+      smoke.push(
+        puffsIn(scene).filter((puff) => puff.distanceTo(player.pos) < 6 && t.g.worldToLocal(puff).y > 3).length,
+      );
     }
     combat.modules.engine = 100;
     expect([turns[0]! > 0.3, turns[1]! / turns[0]! < 0.75]).toEqual([true, true]);
