@@ -22,7 +22,10 @@ function buildAll(height: () => number): [kind: string, structure: DestructibleS
   buildTower(frontier, SITE);
   const terrain = levelTerrain({ level: 0 });
   const places = { reservations: [], isFreeSpot: () => true, reserve() {} };
-  buildDescentApproach({ terrain, places, structures: () => frontier }, { ...SITE, id: 'underworld', name: '', hint: '', r: 24 });
+  buildDescentApproach(
+    { terrain, places, structures: () => frontier },
+    { ...SITE, id: 'underworld', name: '', hint: '', r: 24 },
+  );
   buildPocketSpaceport(frontier, SITE);
   new Airship(frontier, { ...SITE }, { half: 200 });
   const upright = (_x: number, _z: number, out = new Vector3()) => out.set(0, 1, 0);
