@@ -20,8 +20,8 @@ test('a full device keeps the old value, the page keeps the new one', () => {
   store.setItem('tank_vibration', 0);
   expect(store.getItem('tank_vibration')).toBe('0');
   device.isFull = false;
-  store.setItem('tank_vibration', 1);
-  expect(new SafeStorage(() => device).getItem('tank_vibration')).toBe('1');
+  store.setItem('tank_vibration', 2);
+  expect(new SafeStorage(() => device).getItem('tank_vibration')).toBe('2');
 });
 
 test('a forbidden device store leaves the memory of the page', () => {

@@ -142,7 +142,8 @@ test('a crate turns round, follows the ground that shells dig away, and can stil
   const { y } = crate.g.rotation;
   terrain.heights.fill(-1);
   step(0.1);
-  expect([crate.g.position.y, crate.g.rotation.y > y]).toEqual([expect.closeTo(-0.5), true]);
+  const turned = crate.g.rotation.y - y;
+  expect([crate.g.position.y, turned > 0, turned < 0.3]).toEqual([expect.closeTo(-0.5), true, true]);
   player.pos.set(12, -1, 0);
   expect(crate.update(0.1)).toBe(false);
 });

@@ -276,6 +276,10 @@ describe('the frontier, played from its operation', () => {
     expect([colours[0] === colours[1], colours[0] === bud.material.color.getHex()]).toEqual([false, true]);
     expect(world.interact().message).toBe('ЗАПАС УЖЕ СОБРАН.');
     expect(world.interact('repair').message).toBe('РЕМОНТ НЕ НУЖЕН.');
+    // A scratched hull is reason enough.
+    game.player.hp -= 5;
+    expect(world.interact('repair').message).toBe('ВОССТАНОВЛЕНО +5 КОРПУСА.');
+    planet.metabolism.energy = 3;
     expect(planet.activities.summary()?.cleared).toBe(false);
   });
 
