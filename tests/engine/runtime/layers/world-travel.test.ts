@@ -183,10 +183,11 @@ test.each([
 );
 
 test('whoever comes back from the cell world looks where he looked before, and enters it again at once', async () => {
-  const { host, player, layers, parts, travel } = setUp();
+  const { host, scene, player, layers, parts, travel } = setUp();
   parts.loaders.cell = async () => stubWorld(player);
   await travel.enterCellWorld();
   expect([travel.exitCellWorld(), player.yaw]).toEqual([true, 1]);
+  expect([player.t.g.parent === scene, player.pos]).toEqual([true, new Vector3(10, 5, 20)]);
   void travel.enterCellWorld();
   expect([layers.active, host.page.classes.has('world-loading')]).toEqual(['cell', false]);
 });
