@@ -74,8 +74,8 @@ test('a model all of one piece is cut across its longest sides, and every cut is
   expect(fractureMeshNative(model, { split: false }).parts).toHaveLength(1);
   // So is a cut with a hundred corners.
   const ball = new SphereGeometry(1, 100, 60);
-  const halves = fractureMeshNative(new Mesh(ball, skin)).parts.reduce((sum, part) => sum + volumeOf(part.geometry), 0);
-  expect(halves).toBeCloseTo(volumeOf(ball.toNonIndexed()), 4);
+  const volume = fractureMeshNative(new Mesh(ball, skin)).parts.reduce((sum, part) => sum + volumeOf(part.geometry), 0);
+  expect(volume).toBeCloseTo(volumeOf(ball.toNonIndexed()), 4);
   // Their shader is that of the whole.
   const scales = Object.assign(skin.clone(), { customProgramCacheKey: () => 'scales' });
   const [scaly] = fractureMeshNative(new Mesh(model.geometry, scales)).parts;
