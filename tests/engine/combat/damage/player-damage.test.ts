@@ -105,7 +105,7 @@ test('a heavy piece that falls on a tank hurts it, once; a second tank of the sa
     range.combat.debrisPool.add(piece, { x: 2, y: 1, z: 2 }, new Vector3(0, -12, 0), new Vector3(), chain);
   }
   range.step(1.5);
-  expect(range.messages).toEqual(['ДОМИНО ×2']);
+  expect([range.messages, range.rewards]).toEqual([['ДОМИНО ×2'], [80]]);
   // Either of the two tanks.
   expect(range.filmed.map(({ x }) => Math.round(Math.abs(x - 30) / 5))).toEqual([2]);
   const { hp } = range.player;

@@ -144,6 +144,14 @@ test('what has come to rest on a wall falls when the wall goes', () => {
   expect(stone.m.position.y).toBeCloseTo(0.5, 1);
 });
 
+test('a heavy beam stays solid on a wall, however long it lies there', () => {
+  const { world, drop, step } = buildYard();
+  world.addBody(new Body({ mass: 0, shape: new Box(new Vec3(2, 2, 2)), position: new Vec3(0, 2, 0) }));
+  const [above, below] = [drop({ debrisMass: 900 }, { y: 4.55 }), drop({ debrisMass: 900 }, { x: 9 })];
+  step(12);
+  expect([above.body !== undefined, below.body]).toEqual([true, undefined]);
+});
+
 test.each([0, Math.PI])(
   'a drawn plate that lands on its edge falls onto its nearer face, and lies on the slope',
   (over) => {

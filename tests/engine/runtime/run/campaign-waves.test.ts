@@ -9,6 +9,7 @@ import { levelTerrain } from '../../level-terrain';
 
 function campaign() {
   const enemies: EnemyTankEntity[] = [];
+  const tiers: number[] = [];
   const counts = { heavy: 0, bombers: 0, crates: 0, wins: 0 };
   const run = { started: true, ended: false, dying: false, finishRun: () => counts.wins++ };
   const begun: number[] = [];
@@ -29,6 +30,7 @@ function campaign() {
       const distance = Math.hypot(x - player.pos.x, z - player.pos.z);
       expect([distance > 129, distance < 201]).toEqual([true, true]);
       if (tier === 2) counts.heavy++;
+      tiers.push(tier);
       enemies.push({ alive: true } as EnemyTankEntity);
     },
     callBomber: () => counts.bombers++,
@@ -37,6 +39,7 @@ function campaign() {
   return {
     waves,
     enemies,
+    tiers,
     counts,
     run,
     arcade,
@@ -76,6 +79,22 @@ test('eight waves, each a little larger, until the run is won', () => {
   expect(score.score).toBe(400 * 28 + 5000);
   expect(player.hp).toBe(100);
   expect(counts.bombers).toBeGreaterThan(0);
+});
+
+test.each([
+  { wave: 1, shares: [0.37, 0.63, 0] },
+  { wave: 3, shares: [0.37, 0.45, 0.18] },
+  { wave: 8, shares: [0.37, 0.29, 0.34] },
+])('of the light, the middling and the heavy, $shares come in wave $wave', ({ wave, shares }) => {
+  const { waves, tiers, play } = campaign();
+  for (let time = 0; time < 300; time++) {
+    waves.wave = wave - 1;
+    waves.startWave();
+  }
+  play(7);
+  expect(shares.map((_, tier) => tiers.filter((one) => one === tier).length / tiers.length)).toEqual(
+    shares.map((share) => expect.closeTo(share, 1)),
+  );
 });
 
 test('a wave goes on while an enemy waits or a torpedo lives; guards belong to no wave', () => {
