@@ -247,12 +247,13 @@ test('a guard keeps to its site and sleeps while the player is far from it', () 
   expect(asleep.pos.toArray()).toEqual([-150, 5, 200]);
   // Nobody lures it far off, and it leaves alone whom it has no quarrel with.
   tank.destroy();
-  yard.physics.tank!.position.set(-90, 7, -10);
+  yard.physics.tank!.position.set(-170, 7, 100);
   const lured = yard.spawn(0, 200, 0, 'leopard');
   lured.guard = { id: 'dam', position: new Vector3(0, 5, 220) };
   Object.assign(lured, { keep: 30, yaw: Math.PI });
   yard.step(20);
   expect([lured.see, lured.pos.distanceTo(lured.guard.position) < 115]).toEqual([true, true]);
+  expect(lured.pos.distanceTo(yard.player.pos), 'it comes as near as it may').toBeLessThan(130);
   yard.battle.hostile = () => false;
   yard.step(1);
   expect(lured.see).toBe(false);

@@ -314,6 +314,11 @@ test('the ninth fire puts out the oldest, and water none at all', () => {
   }
   const places = range.registry.hazards.map(({ p }) => Math.round(p.x / 10));
   expect(places).toEqual([-3, -2, -1, 0, 1, 2, 3, 4]);
+  // The hotter the round, the hotter its fire.
+  range.fire('incendiary', spot(0, 5, 60))!.dmg *= 2;
+  range.step(1.5);
+  const [usual, hot] = range.registry.hazards.slice(-2).map(({ damageScale }) => damageScale!);
+  expect(hot).toBeCloseTo(2 * usual!);
   range.registry.hazards.length = 0;
   range.terrain.heightWithDeck = () => -4;
   range.fire('incendiary', spot(0, 5, 60));

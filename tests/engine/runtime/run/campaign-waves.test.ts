@@ -127,9 +127,12 @@ test('the last wave brings nothing to a tank that is already lost', () => {
 
 test('a wreck that took the last enemy with it is neither repaired nor told of the next wave', () => {
   const { waves, player, counts, play, clear } = campaign();
+  waves.wave = 2;
   play(6);
   clear();
   Object.assign(player, { alive: false, hp: 0 });
+  waves.bomberTimer = 5;
   play(12);
-  expect([player.hp, counts.crates, waves.wave]).toEqual([0, 0, 1]);
+  expect([player.hp, counts.crates, waves.wave]).toEqual([0, 0, 3]);
+  expect(counts.bombers, 'nobody raids him').toBe(0);
 });
