@@ -42,10 +42,10 @@ const STEP = 1 / 60;
 const GROUND = 5; // m
 
 /** The flat map's own combat on level ground, with the player at the origin looking along +z. */
-export function firingRange({ touchMode = false, random = new GameplayRandom(1) as GameRandom } = {}) {
+export function firingRange({ touchMode = false, random = new GameplayRandom(1) as GameRandom, halfZ = 240 } = {}) {
   const scene = new Scene();
-  const terrain = levelTerrain({ level: GROUND });
-  const { heights, segments, half, cell, depthSegments, halfZ } = terrain;
+  const terrain = levelTerrain({ level: GROUND, halfZ });
+  const { heights, segments, half, cell, depthSegments } = terrain;
   const physics = new TerrainPhysics(heights, segments, half, cell, depthSegments, halfZ);
   const registry = new SurfaceRegistry(half, halfZ);
   const messages: string[] = [];

@@ -108,6 +108,18 @@ test('between houses close by, the path ends at the one that the gun looks at', 
   }
 });
 
+test('the path soon ends at whoever drives into it, and leads on when he is gone', () => {
+  const { aim, enemy } = sightedTank('ap', 0.05);
+  const foe = enemy(60, 40);
+  const distanceWith = (x: number): number => {
+    for (const place of [foe.pos, foe.t!.g.position]) place.x = x;
+    for (let frame = 0; frame < 8; frame++) aim.updateAimPreview();
+    return aim.prediction!.distance;
+  };
+  const [aside, before, gone] = [60, 0, -60].map(distanceWith);
+  expect([before! < 42, aside! > 55, gone]).toEqual([true, true, aside]);
+});
+
 test('the ring tells distance and spread; without an impact there is neither', () => {
   const elevation = ballisticElevation(100, -3.25, roundSpec('ap').velocity) as number;
   const { aim, gun, crosshair, marks, view, laser, player, page } = sightedTank('ap', elevation);
@@ -139,6 +151,14 @@ test('the ring tells distance and spread; without an impact there is neither', (
   expect(right).toBeCloseTo(0);
   expect(down).toBeGreaterThan(-30);
   expect(down).toBeLessThan(10);
+
+  // It stays on the ring, too, when that is not in the middle of the screen.
+  gun.yaw = -0.35;
+  aim.updateAimPreview();
+  crosshair.updateCrosshair();
+  const [aside, below] = crossPlace();
+  expect([aside! > 10, Math.abs(below! - down!) < 2]).toEqual([true, true]);
+  gun.yaw = 0;
 
   // Beyond the edge of the map nothing comes down.
   gun.elevation = 0.7;

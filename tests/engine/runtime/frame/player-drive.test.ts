@@ -161,6 +161,19 @@ test('whatever is broken inside makes it slower at that', () => {
   }
 });
 
+test('deep water holds it back', () => {
+  const surfaceAt = vi.spyOn(ground, 'surfaceAt');
+  const [dry = 0, wet = 0] = [0, 4].map((depth) => {
+    surfaceAt.mockReturnValue({ kind: 'river', name: 'РЕКА', depth, viscosity: 0 });
+    const { player, input, run } = drive();
+    input.keys.KeyW = true;
+    run(4);
+    return player.sp;
+  });
+  surfaceAt.mockRestore();
+  expect(wet / dry).toBeLessThan(0.85);
+});
+
 test('a tank that leaves the water in time dries, and has all its time again', () => {
   const { damages, run } = game;
   const surfaceAt = vi.spyOn(ground, 'surfaceAt');
