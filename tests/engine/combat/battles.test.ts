@@ -187,6 +187,8 @@ test('shells, a beam, a blast and a fire wear the player down, and the crew mend
   const range = firingRange({ random });
   const { battle, combat, player, physics } = range;
   player.hp = player.hpMax = 1000;
+  // One more hit, and they burn.
+  player.combat.modules.ammo = 75;
   const film = filmOf(range, 16, player.pos);
   const shell = (height: number) => () =>
     battle.spawnSimpleShot({ x: 30, y: 5 + height, z: 0 }, { x: -90, y: 0.6, z: 0 }, 'e', 34, 11, 0.4);

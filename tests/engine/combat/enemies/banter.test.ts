@@ -190,4 +190,6 @@ test('a bubble stands over its tank, makes way for panels and hides behind hills
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(true);
   banter.clear();
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(false);
+  show(0.1);
+  expect(page.shown.get('enemy-comic-bubble-0'), 'all is forgotten').toBe(false);
 });

@@ -16,6 +16,7 @@ import { AimPreview, type ArcPreview } from '../../../../src/engine/combat/gun/a
 import { Crosshair } from '../../../../src/engine/combat/gun/crosshair';
 import { launchFromMuzzle } from '../../../../src/engine/combat/gun/muzzle-launch';
 import type { LaserControl } from '../../../../src/engine/contracts/sub-world';
+import type { SphericalWorld } from '../../../../src/engine/contracts/worlds/spherical-world';
 import { buildHouse } from '../../../../src/engine/structures/buildings/house-builder';
 import { ballisticElevation } from '../../../../src/math/ballistics';
 import { firingRange } from '../firing-range';
@@ -33,19 +34,20 @@ function sightedTank(ammo: AmmoId, elevation: number, { spread = 0.0015, yaw = 0
   camera.position.set(0, 16, -19);
   camera.lookAt(0, 8, 38);
   camera.updateMatrixWorld();
-  const crosshair = new Crosshair({ page, camera, marks, layers: {}, laser: () => laser, laserLaunch: launch });
+  const layers: { spherical?: SphericalWorld } = {};
+  const crosshair = new Crosshair({ page, camera, marks, layers, laser: () => laser, laserLaunch: launch });
   const aim = new AimPreview({
     battle,
     terrain,
     rounds: combat.projectiles,
     marks,
     view,
-    layers: {},
+    layers,
     launch,
     aimSpread: () => spread,
     laserIsCharging: () => laser.phase === 'charging',
   });
-  return { ...range, aim, gun, crosshair, marks, laser, elevation };
+  return { ...range, aim, layers, gun, crosshair, marks, laser, elevation };
 }
 
 const drawnDots = ({ geometry }: AimMarks['aimArc']): Vector3[] =>
@@ -87,6 +89,15 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number; yaw?: number }>([
   const off = blasts.map(({ at }) => Math.min(...dots.map((dot) => dot.distanceTo(at))));
   expect(blasts).toHaveLength(opened ? 7 : 1);
   expect(Math.max(...off)).toBeLessThan(0.1);
+});
+
+test('on a planet it makes way for that one’s own', () => {
+  const { aim, layers, marks } = sightedTank('ap', 0.1);
+  aim.updateAimPreview();
+  expect(marks.aimRing.visible).toBe(true);
+  layers.spherical = { preview: 'round the planet' } as unknown as SphericalWorld;
+  aim.updateAimPreview();
+  expect([marks.aimRing.visible, aim.prediction, aim.aimPreview]).toEqual([false, undefined, 'round the planet']);
 });
 
 test('a shot throws the barrel back', () => {
