@@ -189,6 +189,12 @@ test('two boxes push each other apart in the same way, whether they are known as
   expect(touching).toBeGreaterThan(80);
 });
 
+test.each(['plain', 'hillside'])('a ball that is in a %s to its middle is pushed up out of it', (floor) => {
+  const ball = new MarkedBody({ mass: 10, shape: new Sphere(0.6), position: new Vec3(0.4, -0.3, 0.7) });
+  const [touch] = touchesOf(ball, floors[floor]!());
+  expect([touch?.depth, touch?.normal.y]).toEqual([expect.closeTo(0.9), expect.closeTo(1)]);
+});
+
 test.each([
   { face: 'top', at: [0, -0.3, 0], out: [0, 1, 0] },
   { face: 'underside', at: [0, -1.7, 0], out: [0, -1, 0] },

@@ -142,6 +142,10 @@ test.each([
   step(0.1);
   expect([crate.alive, crate.g.parent]).toEqual([true, battle.scene]);
   crate.pos.x = 4;
+  player.alive = false;
+  step(0.1);
+  expect(crate.alive, 'a wreck takes nothing').toBe(true);
+  player.alive = true;
   step(0.1);
   expect(player).toMatchObject(effect);
   expect([messages, tones.length]).toEqual([[`СНАБЖЕНИЕ: ${type}`], 1]);
