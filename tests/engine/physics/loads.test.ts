@@ -163,6 +163,22 @@ test('as long as the same bodies touch, a long battle takes no more room than a 
   expect([before > 0, roomOf(physics.world) - before]).toEqual([true, 0]);
 });
 
+test.each(['before', 'after'])(
+  'a box asleep is woken by one that came into the world %s it and now runs into it',
+  (order) => {
+    const physics = flatGround();
+    const build = { sleeper: () => dropBox(physics, [0, 0.5, 0]), runner: () => dropBox(physics, [-4, 0.5, 0]) };
+    const names = order === 'before' ? (['runner', 'sleeper'] as const) : (['sleeper', 'runner'] as const);
+    const boxes = Object.fromEntries(names.map((name) => [name, build[name]()]));
+    run(physics, 3);
+    expect(boxes.sleeper!.sleepState).toBe(Body.SLEEPING);
+    boxes.runner!.wakeUp();
+    boxes.runner!.velocity.x = 9;
+    run(physics, 1);
+    expect(boxes.sleeper!.position.x).toBeGreaterThan(0.3);
+  },
+);
+
 test('of six hundred boxes each is told of its landing once', () => {
   const physics = flatGround();
   const landings: number[] = [];

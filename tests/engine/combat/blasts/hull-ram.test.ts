@@ -7,11 +7,16 @@ import { TestDrive } from '../tank/test-drive';
 const LEVEL = { x: 0, y: 0, z: 0, w: 1 };
 
 /** A tree in the tank's way, which falls when its trunk has lost all hit points. */
-function driveAtTree(seconds: number, throttle: number, { crushable = true, from = -60 } = {}) {
+function driveAtTree(
+  seconds: number,
+  throttle: number,
+  { crushable = true, from = -60, kind = 'tree' as GameEntity['kind'], hp = 52, thickness = 1 } = {},
+) {
   const drive = new TestDrive(undefined, { z: from });
   const { physics, tank } = drive;
   const body = physics.compound({ x: 0.5, y: 0, z: 0 }, LEVEL);
-  const trunk: HittablePart = { id: 0, m: new Mesh(), hp: 52, crushable };
+  const trunk: HittablePart = { id: 0, m: new Mesh(), hp, crushable };
+  trunk.m.scale.z = thickness;
   trunk.shape = physics.block(body, { x: 0.6, y: 8, z: 0.6 }, { x: 0, y: 4, z: 0 });
   const blows: PartImpact[] = [];
   const tree: GameEntity = {
@@ -19,7 +24,7 @@ function driveAtTree(seconds: number, throttle: number, { crushable = true, from
     pos: new Vector3(),
     radius: 6,
     hitR: 2,
-    kind: 'tree',
+    kind,
     parts: new Map([[0, trunk]]),
     impact(blow) {
       blows.push(blow);
@@ -61,4 +66,13 @@ test('what the tracks may not crush stops it', () => {
 test('one that leans on a tree fells it in time', () => {
   const { tree, blows } = driveAtTree(4, 0.5, { from: -3.6 });
   expect([tree.alive, blows.length > 5]).toEqual([false, true]);
+});
+
+test.each([
+  { what: 'a thin board gives way', hp: 20, thickness: 0.2, holds: false },
+  { what: 'a strong one holds', hp: 60, thickness: 0.2, holds: true },
+  { what: 'a thick block holds', hp: 20, thickness: 1, holds: true },
+])('of a building $what', ({ hp, thickness, holds }) => {
+  const { tree } = driveAtTree(6, 1, { kind: 'structure', hp, thickness });
+  expect(tree.alive).toBe(holds);
 });

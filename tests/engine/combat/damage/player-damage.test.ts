@@ -66,6 +66,7 @@ test('shells from the side reach the hull, throw the track off on that side, and
   for (let shot = 0; shot < 4; shot++) {
     range.battle.spawnSimpleShot({ x: 30, y: 6, z: 0 }, { x: -90, y: 0.6, z: 0 }, 'e', 34, 11, 0.4);
     range.step(0.5);
+    if (shot === 0) expect(combat.trackDamage.state().right, 'not at once').toBeCloseTo(0.6, 0.5);
   }
   expect(page.texts.get('hit-report-title')).toMatch(/^НАШ ТАНК · /);
   expect(combat.trackDamage.state()).toMatchObject({ left: 1, right: 0, damaged: true });

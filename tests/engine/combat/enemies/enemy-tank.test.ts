@@ -272,6 +272,16 @@ test.each([
   expect(tank.pos[along]).toBeGreaterThan(2.5);
 });
 
+test('before a rock its tracks slow down, and do not run on', () => {
+  const yard = enemyYard();
+  const tank = yard.spawn(0, 100, 0, 'tiger');
+  tank.world.lineOfSight = () => false;
+  yard.add({ pos: new Vector3(0, 5, 78), hitR: 6 });
+  Object.assign(tank, { yaw: Math.PI, sp: 9, detour: 9 }).wp.set(0, 0, 0);
+  yard.step(2);
+  expect([tank.pos.z > 80, tank.sp < 5]).toEqual([true, true]);
+});
+
 test('from a hill it aims down at the player', () => {
   const aims = [5, 35].map((height) => {
     const yard = enemyYard();

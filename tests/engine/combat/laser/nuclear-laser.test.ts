@@ -171,6 +171,19 @@ test('it glows as it gathers, and its beam is a full line from beside, from behi
   await see('afar', new Vector3(120, 30, 30), up(30));
 });
 
+test('aimed at the sky it leaves no spot there', () => {
+  const scene = new Scene();
+  let sky = true;
+  const { laser, run } = build({ scene, contact: () => (sky ? undefined : { point: up(40) }) });
+  const spot = scene.getObjectByName('laser-contact-flare')!;
+  laser.setHeld(true);
+  run(1);
+  expect(isShown(spot, scene)).toBe(false);
+  sky = false;
+  run(0.1);
+  expect(isShown(spot, scene)).toBe(true);
+});
+
 test('it swells, flashes and turns as it gathers, flares up and fades, and goes dark when it is let go', async () => {
   const scene = new Scene();
   let reach = 60;

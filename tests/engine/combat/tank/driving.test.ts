@@ -312,6 +312,18 @@ describe('getting out', () => {
     expect(drive.tank.position.z).toBeGreaterThan(30);
   });
 
+  test('in low gear a shove does not turn it on its slope', () => {
+    const drive = new TestDrive((_x, z) => slope(40) * z);
+    drive.physics.setCrawl(true);
+    drive.go(0.5);
+    const { heading } = drive;
+    drive.tank.angularVelocity.y += 2;
+    drive.go(0.1);
+    const shoved = Math.abs(drive.heading - heading);
+    drive.go(2);
+    expect(Math.abs(drive.heading - heading), `${shoved}`).toBeLessThan(0.9 * shoved);
+  });
+
   test('in low gear a tank creeps up a cliff of 70°, and clings to it when it stands or brakes', () => {
     const drive = new TestDrive((_x, z) => slope(70) * z);
     drive.physics.setCrawl(true);
