@@ -126,12 +126,16 @@ test('a heavy piece that falls on a tank hurts it, once; a second tank of the sa
   range.step(2);
   expect(range.player.hp).toBe(hp);
   const last = range.enemy(-60, 0, { hp: 3 });
-  const beam = makeTank('worker').barrel;
-  beam.userData.debrisMass = 900;
-  beam.position.set(-60, 12, 0);
-  range.combat.debrisPool.add(beam, { x: 2, y: 1, z: 2 }, new Vector3(0, -12, 0), new Vector3());
-  range.step(1.5);
-  expect(last.alive).toBe(false);
+  // Once the run is over, nothing counts any more.
+  for (const isOver of [true, false]) {
+    range.flags.ended = isOver;
+    const beam = makeTank('worker').barrel;
+    beam.userData.debrisMass = 900;
+    beam.position.set(-60, 12, 0);
+    range.combat.debrisPool.add(beam, { x: 2, y: 1, z: 2 }, new Vector3(0, -12, 0), new Vector3());
+    range.step(1.5);
+    expect(last.alive).toBe(isOver);
+  }
 });
 
 test.each([

@@ -174,6 +174,18 @@ test.each([0, Math.PI])(
   },
 );
 
+test('a plate that lands at the edge of a bridge lies flat on it', () => {
+  const { pool } = buildYard({ ground: (x) => (x > 0 ? 4 : 0) });
+  const mesh = new Mesh(box);
+  mesh.scale.set(2, 0.1, 2);
+  mesh.position.set(0.3, 6, 0);
+  pool.scene.add(mesh);
+  const plate = pool.add(mesh, mesh.scale, still, still);
+  for (let step = 0; step < 180; step++) pool.update(1 / 60);
+  expect([plate.settled, mesh.position.y]).toEqual([true, expect.closeTo(4.05)]);
+  expect(new Vector3(0, 1, 0).applyQuaternion(mesh.quaternion).y).toBeCloseTo(1);
+});
+
 test('pieces fall, bounce, tip over and shrink on a planet as they do on a plain', () => {
   const films = [{}, { surface: widePlanet(new Vector3(0, 1, 0)) }].map((options) => {
     const { pool } = buildYard(options);

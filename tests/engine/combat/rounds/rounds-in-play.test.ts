@@ -141,6 +141,19 @@ test.each([
   expect(range.heard.hits).toEqual(bounces ? [] : [expect.closeTo(30, -1)]);
 });
 
+test('the player is told of no ricochet but his own', () => {
+  const titles = (['p', 'e'] as const).map((owner) => {
+    const { add, combat, page, step } = firingRange();
+    const boulder = add({ pos: spot(0, 20, 30), radius: 4, hitR: 4, rock: true, kind: 'boulder' });
+    boulder.hitCheck = (point) => point.distanceTo(boulder.pos) <= 4;
+    const flight = { position: spot(3.8, 20, 20), velocity: spot(0, 0, 60), damage: 60, radius: 11 };
+    combat.projectiles.spawnProjectile({ ...flight, owner });
+    step(0.4);
+    return page.texts.get('hit-report-title');
+  });
+  expect(titles).toEqual(['РИКОШЕТ', undefined]);
+});
+
 test('armour at a slant throws a round off, and the round flies on', () => {
   const range = firingRange();
   const tank = range.enemy(0, 50, { yaw: 0.2 });
