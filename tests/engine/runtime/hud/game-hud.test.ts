@@ -32,7 +32,7 @@ test('writes the page once a frame, and only after a step', () => {
   const player = { ...tank } as PlayerRecord;
   let maps = 0;
   const score = Object.assign(new Scoreboard(), { score: 1234.4 });
-  const hud = new GameHud(host, player, score, { draw: () => maps++ } as unknown as Minimap);
+  const hud = new GameHud(host, player, score, { draw: () => maps++, hasTankMoved: () => false } as unknown as Minimap);
   hud.draw();
   for (const foes of [3, 2]) hud.report({ wave: '4', foes, range: '120 м ±1.5' });
   hud.draw();
@@ -55,6 +55,11 @@ test('writes the page once a frame, and only after a step', () => {
   hud.report({ wave: '4', foes: 2 });
   hud.draw();
   expect(host.page.styles.get('hpbar background')).toBe('#ff4d4d');
+  // A tank that is lost is in no danger any more.
+  player.alive = false;
+  hud.report({ wave: '4', foes: 2 });
+  hud.draw();
+  expect(host.page.styles.get('dmg opacity')).toBe('0.000');
 });
 
 test('the land shows sea, shore and hills', () => {
