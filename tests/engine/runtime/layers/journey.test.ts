@@ -157,9 +157,16 @@ test('down the gate, through the portal and back, and by helicopter to the volca
     return place.setY(terrain.terrainHeight(place.x, place.z));
   }).sort((one, other) => one.y - other.y);
   const explode = vi.spyOn(game.battle, 'explode');
+  const particles = vi.spyOn(game.effects, 'spawnParticle');
   made.apocalypse!.fireball(vent, target!, game.coop);
   await play(8, () => explode.mock.calls.length > 0);
   expect(target!.distanceTo(new Vector3().copy(explode.mock.calls[0]![0]))).toBeLessThan(4);
+  // Metres wide are the flames that it trails.
+  const flames = particles.mock.calls.filter(
+    ([, , , , , , red, , blue, , size]) => red === 1 && blue < 0.3 && size > 5,
+  );
+  expect(flames.length).toBeGreaterThan(20);
+  particles.mockRestore();
   explode.mockRestore();
   view.shake = 0;
   made.apocalypse!.shake(1);

@@ -1,4 +1,4 @@
-import { InstancedMesh, Matrix4, type Mesh, type MeshBasicMaterial, Raycaster, Vector3 } from 'three';
+import { type Mesh, type MeshBasicMaterial, Raycaster, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import type { EntityKind } from '../../../../src/engine/contracts/entity-kinds';
 import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
@@ -6,7 +6,7 @@ import { Tree } from '../../../../src/engine/flat-world/scenery/tree';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import type { PointXZ } from '../../../../src/math/vectors';
-import { drawnSpheres } from '../../../play/drawn-things';
+import { drawnSpheres, plantsIn } from '../../../play/drawn-things';
 import { fakeHost } from '../../../play/fake-host';
 
 const host = fakeHost('https://game.test/?mode=sandbox&world=classic&seed=7');
@@ -32,15 +32,8 @@ const WRECK_HEIGHT = 1.2;
 /** The feet of all bushes and burnt tanks, and the corners of prints and scars that can be seen. */
 function lyingThings(): Record<'bushes' | 'marks' | 'wrecks', Vector3[]> {
   const wrecks = game.registry.wrecks.map(({ position: { x, y, z } }) => new Vector3(x, y - WRECK_HEIGHT, z));
-  const found = { bushes: [] as Vector3[], marks: [] as Vector3[], wrecks };
-  const matrix = new Matrix4();
+  const found = { bushes: plantsIn(game.flora.root), marks: [] as Vector3[], wrecks };
   game.stage.scene.traverseVisible((node) => {
-    if (node instanceof InstancedMesh && node.parent?.name === 'undergrowth') {
-      for (let plant = 0; plant < node.count; plant++) {
-        node.getMatrixAt(plant, matrix);
-        found.bushes.push(new Vector3().setFromMatrixPosition(matrix));
-      }
-    }
     const { geometry, material } = node as Mesh;
     if (!(material as MeshBasicMaterial | undefined)?.polygonOffset) return;
     const { position, color } = geometry.attributes;

@@ -379,7 +379,8 @@ describe("the page's own controls", () => {
     for (let drop = 0; drop < 30; drop++) game.dropSupplyCrate();
     const crates = game.registry.updatables.filter((thing) => thing instanceof SupplyCrate);
     expect(new Set(crates.map(({ type }) => type)).size).toBe(supplyTypes.length);
-    expect(Math.max(...crates.map(({ pos }) => pos.distanceTo(player.pos)))).toBeLessThan(80);
+    const ways = crates.map(({ pos }) => pos.distanceTo(player.pos));
+    expect([Math.max(...ways) < 80, Math.max(...ways) > 20]).toEqual([true, true]);
   });
 
   test('whoever comes near a landmark meets its guards', () => {
