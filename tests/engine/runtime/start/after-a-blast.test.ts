@@ -1,5 +1,7 @@
 import { type Mesh, type MeshBasicMaterial, Raycaster, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
+import { AmmoTable } from '../../../../src/catalogues/ammunition';
+import { roundSpec } from '../../../../src/catalogues/round-spec';
 import type { EntityKind } from '../../../../src/engine/contracts/entity-kinds';
 import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { Tree } from '../../../../src/engine/flat-world/scenery/tree';
@@ -139,4 +141,16 @@ test('a crater that reaches below the sea is full of it', () => {
   const wasWet = isWet();
   dig({ x, z }, 3);
   expect([wasWet, isWet()]).toEqual([false, true]);
+});
+
+test('heavy rounds dig deep, and some leave the ground whole', () => {
+  const { x, z } = game.places.start;
+  const craters = Object.keys(AmmoTable).map((ammo) => {
+    terrain.refresh(...terrain.reshape(x, z, 60, () => 20));
+    const round = roundSpec(ammo);
+    battle.explode(new Vector3(x, 20, z), round.radius, 0, 1, round);
+    return { ammo, depth: 20 - terrain.terrainHeight(x, z) };
+  });
+  const seen = craters.filter(({ depth }) => depth > 0.2).sort((one, other) => other.depth - one.depth);
+  expect(seen.map(({ ammo }) => ammo)).toEqual(['he', 'lob', 'pear', 'petal', 'ap', 'breach', 'rocket']);
 });
