@@ -73,8 +73,6 @@ export interface CommonWorldContext extends PlayerCombatContext {
 export interface HeightfieldWorldContext extends CommonWorldContext {
   world: Readonly<WorldProfile>;
   keys(): Readonly<Record<string, boolean>>;
-  /** Factor on the mouse's way. */
-  sensitivity(): number;
   environment: Texture | null;
   environmentIntensity: number;
   launch(heavy?: boolean): ShotLaunch;

@@ -12,10 +12,8 @@ export class WorldMissionPanel {
     events: EventTarget,
   ) {
     appendMissionPanel(page);
-    page.bodyClass('world-mission-ended', false);
     onWindowEvent(events, 'korvant:end', () => {
       this.hasEnded = true;
-      page.bodyClass('world-mission-ended', true);
       this.show(undefined);
     });
   }
