@@ -47,11 +47,12 @@ function plantsRound({ x, z }: { x: number; z: number }, quality: QualityLevel, 
   return plants;
 }
 
-test.each(['classic', 'wide'])('nothing grows in the yard, on the rails or in a house of the %s map', (map) => {
+test.each(['classic', 'wide'])('nothing grows in the yard, in mud, on the rails or in a house of the %s map', (map) => {
   const on = map === 'wide' ? wide : game;
   const yard = on.places.yard!;
   const houses = on.registry.entities.filter(({ kind }) => kind === 'house');
-  const plants = [yard, houses[0]!.pos].flatMap((place) => plantsRound(place, 2, 20, undefined, on));
+  const { puddles } = on.places;
+  const plants = [yard, houses[0]!.pos, ...puddles].flatMap((place) => plantsRound(place, 2, 20, undefined, on));
   const feet = plants.map(({ foot }) => foot);
   const isNear = (foot: Vector3, { x, z }: Vector3, within: number) => Math.hypot(foot.x - x, foot.z - z) < within;
   expect(feet.length).toBeGreaterThan(1000);
@@ -64,6 +65,7 @@ test.each(['classic', 'wide'])('nothing grows in the yard, on the rails or in a 
   expect(feet.filter((foot) => isNear(foot, yard, 20))).toEqual([]);
   expect(feet.filter(({ x, z }) => on.terrain.railDistance(x, z) < 3)).toEqual([]);
   expect(feet.filter((foot) => houses.some(({ pos }) => isNear(foot, pos, 3)))).toEqual([]);
+  expect(feet.filter(({ x, z }) => on.terrain.isMud(x, z))).toEqual([]);
 });
 
 test.each(['classic', 'wide'])('nothing tall grows on the sites of the %s map', (map) => {
@@ -152,6 +154,20 @@ test('only what may come into the picture is drawn, and all of it as soon as the
     const ahead = (plants: typeof all) => plants.filter((plant) => within60Degrees(plant, side)).length;
     expect(ahead(seen)).toBe(ahead(all));
   }
+});
+
+test('through the sight, plants far ahead are drawn as finely as close by', () => {
+  const { start } = game.places;
+  const fineness = (zoom: number): number => {
+    camera.zoom = zoom;
+    camera.updateProjectionMatrix();
+    const plants = plantsRound(start, 2, 1, new Vector3(1, 0, 0));
+    return plants.reduce((sum, { mesh }) => sum + mesh.geometry.index!.count, 0) / plants.length;
+  };
+  plantsRound(start, 2);
+  const [plain, near] = [1, 4].map(fineness);
+  expect(near).toBeGreaterThan(1.2 * plain!);
+  expect(fineness(1)).toBeCloseTo(plain!);
 });
 
 test('whoever drives through the land sees the same plants in the same looks as whoever has always been there', () => {

@@ -104,6 +104,8 @@ type View = readonly [name: string, from: Triple, to: Triple];
 const views: Record<'classic' | 'wide', readonly View[]> = {
   classic: [
     ['bridge', [-72, 16, 12], [-92, 8, -7]],
+    // Each sleeper is seen.
+    ['track', [-89, 18, 52], [-92, 11.4, 55]],
     ['portal', [-84, 22, 208], [-92, 15, 236]],
     ['fence', [227, 6, 27], [233, 1, 20]],
     ['silo', [112, 34, -34], [120, 24, -45]],

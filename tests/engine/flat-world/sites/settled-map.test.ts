@@ -49,8 +49,10 @@ test.each([
       expect(terrain.terrainHeight(x, z) - y).toBeLessThan(0.3);
     }
   }
-  for (const { kind, g } of [...ofKind('tree'), ...ofKind('traffic')]) {
+  for (const { kind, g, body } of [...ofKind('tree'), ...ofKind('traffic')]) {
     const { x, y, z } = g!.position;
+    // What is felled by a tank stands where it is seen.
+    if (kind === 'tree') expect(body!.position.y).toBeCloseTo(y, 5);
     expect(Math.abs(y - terrain.terrainHeight(x, z)), kind).toBeLessThan(0.4);
     expect(y, kind).toBeGreaterThan(0.5);
   }
