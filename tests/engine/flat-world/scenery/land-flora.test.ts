@@ -191,10 +191,10 @@ test('whoever drives through the land sees the same plants in the same looks as 
 });
 
 test('the map’s tracks flatten a bush, and its craters clear the ground', () => {
-  const { foot, tall } = plantsRound(game.places.start, 0).find(({ mesh }) => mesh.name === 'bush')!;
+  const { foot, tall } = plantsRound(game.places.start, 0).findLast(({ mesh }) => mesh.name === 'bush')!;
   const standing = () => plantsRound(game.places.start, 0, 1).filter((plant) => plant.foot.distanceTo(foot) < 0.01);
   game.effects.stampTrack(foot.x, foot.z, 0, false);
-  expect(standing()[0]!.tall).toBeLessThan(0.3 * tall);
+  expect(standing().map((bush) => bush.tall < 0.3 * tall)).toEqual([true]);
   game.terrain.deformCrater(foot.x, foot.z, 14, 2);
   expect(standing()).toEqual([]);
 });

@@ -226,13 +226,17 @@ test('trees make way for the runway; a crater breaks the slab that it undermines
 });
 
 test.each([
-  ['classic', 7],
-  ['classic', 99991],
-  ['wide', 102],
-] as const)('on %s map %i the cabin rides up and down without touching anything', (world, seed) => {
+  ['classic', 7, 'as it is'],
+  ['classic', 99991, 'as it is'],
+  ['wide', 102, 'as it is'],
+  ['classic', 7, 'heaped up under the cable'],
+] as const)('on %s map %i, with the land %s, the cabin rides without touching anything', (world, seed, land) => {
   const map = fill(world, seed);
+  const { places, physics, terrain } = map;
+  const { x, y, z } = places.cableway!.path.getPoint(0.5);
+  // Sites and crossings move the ground after the cable was strung.
+  if (land !== 'as it is') terrain.refresh(...terrain.reshape(x, z, 8, () => y - 4));
   settleMap(map);
-  const { places, physics } = map;
   const { cabin, carrier, joint, length, speed } = places.cableway!;
   let touches = 0;
   let offItsHook = 0;
