@@ -197,4 +197,14 @@ test('the map’s tracks flatten a bush, and its craters clear the ground', () =
   expect(standing().map((bush) => bush.tall < 0.3 * tall)).toEqual([true]);
   game.terrain.deformCrater(foot.x, foot.z, 14, 2);
   expect(standing()).toEqual([]);
+
+  // In the desert, too, where stones and dry tufts lie about.
+  const desert = { x: 220, z: -280 };
+  const within = (reach: number) =>
+    plantsRound(desert, 2, 20, undefined, wide).filter(
+      ({ foot: { x, z } }) => Math.hypot(x - desert.x, z - desert.z) < reach,
+    ).length;
+  expect(within(20)).toBeGreaterThan(5);
+  wide.terrain.deformCrater(desert.x, desert.z, 24, 4);
+  expect(within(12)).toBe(0);
 });
