@@ -126,6 +126,12 @@ const views: Record<'classic' | 'wide', readonly View[]> = {
   ],
 };
 
+/** What is seen from all over a map. */
+const LANDMARKS: Record<'classic' | 'wide', string> = {
+  classic: 'airship big-radar coop',
+  wide: 'airship big-radar celltower coop cruiser icebreaker launchpad radar rocket watchtower',
+};
+
 describe.each([
   ['classic', 42],
   ['wide', 42],
@@ -217,6 +223,8 @@ describe.each([
         id,
       ).toContain(kinds[id.replace(/\d$/, '')]);
     }
+    const landmarks = new Set(registry.entities.flatMap(({ landmark, kind }) => (landmark ? kind : [])));
+    expect([...landmarks].sort().join(' ')).toBe(LANDMARKS[world]);
     // Hens live on level ground.
     const { x, z } = places.site('coop')!;
     const heights = [-1.5, 1.5].flatMap((dx) => [-1.5, 1.5].map((dz) => terrain.terrainHeight(x + dx, z + dz)));
