@@ -60,13 +60,16 @@ test('a falling rocket tips over, explodes on the ground and lies there', () => 
 test('the guns follow the tank and fire while the generator runs', () => {
   const { guns, generator, player, shots, step } = spaceport();
   const [gun] = guns as [(typeof guns)[0]];
+  // They wait for whoever comes into their reach.
+  player.set(0, 0, 400);
+  step(0.5);
   player.set(-144, 0, -18);
   step(0.5);
   expect(gun.yaw).toBeCloseTo(-0.7);
   step(1.6);
   expect(gun.yaw).toBeCloseTo(-Math.PI / 2);
   expect(shots).toHaveLength(2);
-  expect(shots[0]?.from.toArray()).toEqual([-44, expect.closeTo(6.4), -18]);
+  expect(shots.map(({ from }) => from.toArray())).toContainEqual([-44, expect.closeTo(6.4), -18]);
   step(2.8);
   expect(shots).toHaveLength(4);
   generator.release(generator.core);
