@@ -124,6 +124,23 @@ test('sets the tank down, which drives on as before', () => {
   expect(tank.velocity.length()).toBeGreaterThan(5);
 });
 
+test.each([-0.5, 0.5])('lands on a slope of %f behind a hill, whatever the player steers', (slope) => {
+  const slopeAt = (z: number) => 4 + slope * Math.max(-10, Math.min(10, z - 100));
+  const height = (_x: number, z: number) => Math.max(slopeAt(z), 50 - 0.4 * Math.abs(z + 60));
+  const { airlift, assets, hands, fly } = flight({ height });
+  fly(1);
+  airlift.land();
+  let clearance = 99;
+  for (let second = 0; second < 40 && airlift.active; second++) {
+    hands.steer = second === 4 ? 1 : 0;
+    fly(1);
+    const { y, z } = assets.heli.position;
+    if (z < 60) clearance = Math.min(clearance, y - height(0, z));
+  }
+  expect(clearance, 'the tank hangs 10 m below').toBeGreaterThan(18);
+  expect(airlift.phase).toBe('ground');
+});
+
 test('without a place to land it flies on; stowed, it lets go of the tank at once', () => {
   const { airlift, tank, page, fly } = flight({
     landing() {

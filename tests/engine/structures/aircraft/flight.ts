@@ -27,11 +27,12 @@ export const SUMMIT = { x: 60, y: 10, z: 50 } as const;
 export function flight({
   landing = () => ({ x: 60, y: 4, z: 100, yaw: 0 }),
   height = (_x: number, _z: number): number => 4,
+  page = new FakePage(),
 } = {}) {
   const physics = new TerrainPhysics(new Float32Array(101 ** 2).fill(4), 100, 250, 5);
   const tank = physics.createTank({ x: 0, y: 4, z: 0 }, { mass: 5500, speed: 15, width: 1, length: 1 });
-  const page = new FakePage();
   const keys: Record<string, boolean> = {};
+  const pause = { on: false };
   const hands = { throttle: 0, steer: 0 };
   const messages: string[] = [];
   const player = { t: plainTank() };
@@ -48,7 +49,7 @@ export function flight({
     half: 250,
     halfZ: 250,
     height,
-    paused: () => false,
+    paused: () => pause.on,
     message: (text) => void messages.push(text),
     keys: () => keys,
     input: () => hands,
@@ -61,7 +62,8 @@ export function flight({
       physics.step(STEP);
     }
   };
-  return { airlift, assets, tank, player, page, keys, hands, messages, aims, fly, physics, diary: new Diary() };
+  const diary = new Diary();
+  return { airlift, assets, tank, player, page, keys, hands, pause, messages, aims, fly, physics, diary };
 }
 
 /** The same over a planet. */
