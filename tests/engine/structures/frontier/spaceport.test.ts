@@ -28,6 +28,24 @@ test('the rocket counts down when the player comes near, and leaves for space', 
   expect(rewards).toEqual([[600, 'РАКЕТА ВЫШЛА В КОСМОС']]);
 });
 
+test('a rocket that has lost its engines, its power or its fuel is not even counted down', () => {
+  const losses: ((port: ReturnType<typeof spaceport>) => unknown)[] = [
+    () => {},
+    ({ rocket }) => rocket.engines.slice(0, 4).map((engine) => rocket.release(engine)),
+    ({ rocket }) => rocket.engines.slice(0, 5).map((engine) => rocket.release(engine)),
+    ({ generator }) => generator.release(generator.core),
+    ({ fuel }) => fuel.ignite(),
+  ];
+  const phases = losses.map((lose) => {
+    const port = spaceport();
+    lose(port);
+    port.player.set(0, 0, 160);
+    port.step(0.1);
+    return port.rocket.phase;
+  });
+  expect(phases).toEqual(['countdown', 'countdown', 'idle', 'idle', 'idle']);
+});
+
 test.each([
   ['its power', 'aborted', 'ЗАПУСК СОРВАН: ТОПЛИВО ИЛИ ПИТАНИЕ'],
   ['cold fuel', 'aborted', 'ЗАПУСК СОРВАН: ТОПЛИВО ИЛИ ПИТАНИЕ'],

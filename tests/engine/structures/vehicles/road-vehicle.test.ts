@@ -151,6 +151,8 @@ test('a patrol gets round a tree that stands in its way', () => {
   const passed = (vehicle.phase - phase + 4 * Math.PI) % (2 * Math.PI);
   expect(passed).toBeGreaterThan(1.2);
   expect(vehicle.isReversed, 'it does not turn round').toBeFalsy();
+  const { x, z } = vehicle.pos;
+  expect(Math.abs(Math.hypot(x - centre.x, z - centre.z) - orbitRadius), 'and is back on its way').toBeLessThan(3);
 });
 
 test('a patrol whose circle leads into the water turns round before it', () => {
