@@ -4,6 +4,7 @@ import type { HelicopterCarrier } from '../../../../src/engine/contracts/sub-wor
 import type { AirliftContext, SphericalAirliftContext } from '../../../../src/engine/contracts/world-context';
 import { AirliftPanel } from '../../../../src/engine/page/airlift-panel';
 import { Airlift } from '../../../../src/engine/structures/aircraft/airlift';
+import type { Point3 } from '../../../../src/math/vectors';
 import { FakePage } from '../../../play/fake-page';
 import { plainTank } from '../../plain-tank';
 import { Diary } from '../film';
@@ -23,10 +24,11 @@ export function carrier(): HelicopterCarrier {
 /** Beside the middle of the map, which is nobody's. */
 export const SUMMIT = { x: 60, y: 10, z: 50 } as const;
 
-/** A tank under a helicopter over level ground, the gate in the north. */
+/** A tank under a helicopter over level ground, the gate in the north of a map that is longer than wide. */
 export function flight({
   landing = () => ({ x: 60, y: 4, z: 100, yaw: 0 }),
   height = (_x: number, _z: number): number => 4,
+  summit = SUMMIT as Point3,
   page = new FakePage(),
 } = {}) {
   const physics = new TerrainPhysics(new Float32Array(101 ** 2).fill(4), 100, 250, 5);
@@ -45,9 +47,9 @@ export function flight({
     touch: false,
     trackAim: () => void aims.count++,
     gate: { x: 0, y: 0, z: -220 },
-    summit: SUMMIT,
+    summit,
     half: 250,
-    halfZ: 250,
+    halfZ: 400,
     height,
     paused: () => pause.on,
     message: (text) => void messages.push(text),
