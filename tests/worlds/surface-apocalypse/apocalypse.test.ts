@@ -374,14 +374,16 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     apocalypse.strikes.clear();
     // The last ring was elsewhere: whoever has driven on still sees the next one.
     const bounds = new SightBounds(1);
+    const card = new GraphicsCard(1);
     apocalypse.markStrike(around(2, 60), 13);
     apocalypse.updateStrikes(1 / 60);
-    bounds.draw(apocalypse.root);
+    for (const look of [bounds, card]) look.draw(apocalypse.root);
     apocalypse.strikes.clear();
     Object.assign(clocks, { attackClock: 5 });
     pass(game, 0.4);
     for (const root of [apocalypse.root, apocalypse.volcano.root, apocalypse.boss!.g]) bounds.draw(root);
-    expect([...bounds.lost]).toEqual([]);
+    card.draw(apocalypse.root);
+    expect([[...bounds.lost], [...card.outdated]]).toEqual([[], []]);
     demon.shoot(game.player.pos, 60);
     const [ring] = ringsShown();
     const { strikes } = apocalypse.state();
