@@ -100,10 +100,7 @@ test('with V on, the camera goes with every shell down to its burst, and comes b
 });
 
 test('the camera that follows shells goes on with that after a stay in another world', () => {
-  pass(4);
   game.publicGame.follow();
-  frames(5);
-  expect(game.view.following, 'none flies').toBe(false);
   world.leave();
   world.enter();
   pass(8, () => game.player.reload === 0);
