@@ -1,5 +1,5 @@
 import { type Box, Vec3 } from 'cannon-es';
-import { Box3, BufferAttribute, type InstancedMesh, Matrix4, Vector3 } from 'three';
+import { Box3, BufferAttribute, Color, type InstancedMesh, Matrix4, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { HIT_LABELS } from '../../../../src/catalogues/hit-labels';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
@@ -251,6 +251,16 @@ describe('life motion', () => {
     const matricesOf = (bubbles: InstancedMesh) =>
       flowItems.map((_, index) => new Matrix4().fromArray(bubbles.instanceMatrix.array, 16 * index));
     const places = () => matricesOf(flowShell).map((matrix) => new Vector3().setFromMatrixPosition(matrix));
+    const shine = (): number => {
+      const colour = new Color();
+      flowShell.getColorAt(0, colour);
+      return colour.g;
+    };
+    const dull = shine();
+    planet.bus.send({ type: 'hit', id: 'bubble', damage: 100, position: toTriple(places()[0]!) });
+    lifeMotion.update(1 / 60);
+    expect(shine(), 'a blow lights them up').toBeGreaterThan(1.2 * dull);
+    lifeMotion.update(4.1);
     let before = places();
     const moved = (step: () => void): number[] => {
       const from = before;
