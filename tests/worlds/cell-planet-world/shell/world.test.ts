@@ -458,8 +458,15 @@ describe('the planet as a world', () => {
   });
 
   test('the scope hides the tank from the picture only; a wreck stays hidden, and breaks once', () => {
-    const { game, world, planet, draw } = at;
+    const { game, world, planet, camera, draw } = at;
     const { g } = game.player.t;
+    const look = (frames: number) => {
+      for (let frame = 0; frame < frames; frame++) draw();
+      return camera.position.clone();
+    };
+    const behind = look(60);
+    holding('ShiftLeft', () => look(30));
+    expect(look(1).distanceTo(behind), 'out of it he looks over his tank as before').toBeLessThan(1);
     const seen: boolean[] = [];
     const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => void seen.push(g.visible));
     holding('ShiftLeft', draw);
