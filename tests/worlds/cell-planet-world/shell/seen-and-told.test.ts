@@ -243,6 +243,24 @@ test('a raider stops before a tree, and before a tank that it has not seen, and 
   expect([nearest > 8, nearest < 11, left > nearest + 6]).toEqual([true, true, true]);
 });
 
+test('a creature that has fled finds its way home round whatever stands there', () => {
+  const { planet, pass } = at;
+  const [creature] = planet.fauna.entities;
+  const { home, returns } = creature!;
+  putDown(at, creature!.pos.clone().addScaledVector(aside(home), 16), creature!.pos);
+  pass(15, () => creature!.phase === 'hide');
+  const middle = creature!.pos.clone().lerp(home, 0.5);
+  putDown(at, home.clone().addScaledVector(aside(home), 58), home);
+  const canMove = vi.spyOn(planet.props, 'canMove').mockImplementation((_, to) => to.distanceTo(middle) > 2);
+  let nearest = Number.POSITIVE_INFINITY;
+  pass(60, () => {
+    nearest = Math.min(nearest, creature!.pos.distanceTo(middle));
+    return creature!.returns > returns;
+  });
+  canMove.mockRestore();
+  expect([creature!.returns, nearest > 1.5, nearest < 5]).toEqual([returns + 1, true, true]);
+});
+
 test("a raider's shell ends at the rock behind which the tank stands", () => {
   const { planet, pass } = at;
   const { interactables, physics, raiders } = planet;
@@ -274,7 +292,10 @@ test('the player keeps his goal until another one is much nearer', () => {
   expect(goals).toEqual([here!.id, here!.id, there.id, there.id]);
 });
 
-test('a raider that has aimed holds its fire at a tank that has gone into cover', () => {
+test.each([
+  ['into cover', 'lineOfSight'],
+  ['back to where it arrived', 'outsideSafeStart'],
+] as const)('a raider that has aimed holds its fire at a tank that has gone %s', (_, question) => {
   const { planet, pass } = at;
   const { raiders } = planet;
   const raider = raiders.entities[1]!;
@@ -288,9 +309,9 @@ test('a raider that has aimed holds its fire at a tank that has gone into cover'
     return isAiming();
   });
   const { attacks } = raider;
-  const lineOfSight = vi.spyOn(raiders, 'lineOfSight').mockReturnValue(false);
+  const answer = vi.spyOn(raiders, question).mockReturnValue(false);
   pass(6, () => !isAiming());
-  lineOfSight.mockRestore();
+  answer.mockRestore();
   expect([covered, raider.phase, raider.attacks]).toEqual([true, 'evade', attacks]);
 });
 
