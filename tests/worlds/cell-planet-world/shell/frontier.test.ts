@@ -333,7 +333,14 @@ describe('the frontier, played from its operation', () => {
     // Within its waking range, but under its horizon.
     putDown(at, raider.region.point(20, 15), raider.pos);
     const start = raider.pos.clone();
+    const linkAt = () => {
+      // The small parts of all tanks are looked at in every twelfth frame.
+      for (let frame = 0; frame < 12; frame++) at.draw();
+      return raider.t.trackBelts[0]!.batch!.mesh.instanceMatrix.array.slice(0, 16);
+    };
+    const link = linkAt();
     at.pass(10, () => raider.chassis.travel > 5);
+    expect(linkAt(), 'its tracks run').not.toEqual(link);
     expect(raider.pos.distanceTo(start)).toBeGreaterThan(2);
     expect(raider.phase).toBe('patrol');
     expect(raider.chassis.travel).toBeGreaterThan(5);

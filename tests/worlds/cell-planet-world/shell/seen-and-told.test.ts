@@ -5,6 +5,7 @@ import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { hexColour } from '../../../../src/worlds/cell-creatures';
+import type { InfectedRaider } from '../../../../src/worlds/cell-planet-world/shell/raiders/infected-raider';
 import type { PlanetBioActor } from '../../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { putDown, shootAt, steerTo } from '../../../play/bots/threat-bot';
@@ -292,6 +293,18 @@ test('the player keeps his goal until another one is much nearer', () => {
   expect(goals).toEqual([here!.id, here!.id, there.id, there.id]);
 });
 
+/** Stands before a raider until it aims; false if it never does. */
+function waitForAim(raider: InfectedRaider): boolean {
+  const isAiming = () => raider.phase === 'aim';
+  return [0, 1, 2, 3, 4, 5].some((turn) => {
+    const way = aside(raider.pos).applyAxisAngle(raider.pos.clone().normalize(), turn);
+    putDown(at, raider.pos.clone().addScaledVector(way, 40), raider.pos);
+    raider.cooldown = 0;
+    at.pass(8, isAiming);
+    return isAiming();
+  });
+}
+
 test.each([
   ['into cover', 'lineOfSight'],
   ['back to where it arrived', 'outsideSafeStart'],
@@ -299,20 +312,40 @@ test.each([
   const { planet, pass } = at;
   const { raiders } = planet;
   const raider = raiders.entities[1]!;
-  const isAiming = () => raider.phase === 'aim';
-  const turns = [0, 1, 2, 3, 4, 5];
-  const covered = turns.some((turn) => {
-    const way = aside(raider.pos).applyAxisAngle(raider.pos.clone().normalize(), turn);
-    putDown(at, raider.pos.clone().addScaledVector(way, 40), raider.pos);
-    raider.cooldown = 0;
-    pass(8, isAiming);
-    return isAiming();
-  });
+  const hasAimed = waitForAim(raider);
   const { attacks } = raider;
   const answer = vi.spyOn(raiders, question).mockReturnValue(false);
-  pass(6, () => !isAiming());
+  pass(6, () => raider.phase !== 'aim');
   answer.mockRestore();
-  expect([covered, raider.phase, raider.attacks]).toEqual([true, 'evade', attacks]);
+  expect([hasAimed, raider.phase, raider.attacks]).toEqual([true, 'evade', attacks]);
+});
+
+test('the line of fire goes with the raider that is shot while it aims', () => {
+  const raider = at.planet.raiders.entities[3]!;
+  waitForAim(raider);
+  const isLineShown = [0, 500].map((damage) => {
+    raider.hit(damage);
+    at.pass(0.1);
+    return raider.look.guide.visible;
+  });
+  expect(isLineShown).toEqual([true, false]);
+});
+
+test('a tank parks at a receptor without running into it', () => {
+  const { planet, pass } = at;
+  const { position, id } = planet.activities.sites[2]!;
+  const receptor = planet.interactables.registry.get(`physical-${id}`)!;
+  putDown(at, position.clone().addScaledVector(aside(position), 11), position);
+  pass(0.5);
+  let nearest = Number.POSITIVE_INFINITY;
+  pass(6, () => {
+    steerTo(at, position, 4);
+    nearest = Math.min(nearest, at.game.player.pos.distanceTo(position));
+    return nearest < 5.5;
+  });
+  at.game.publicGame.move(0, 0);
+  pass(1);
+  expect([nearest < 5.5, receptor.hp]).toEqual([true, receptor.maxHp]);
 });
 
 test('nobody drives through a raider', () => {
