@@ -21,6 +21,7 @@ import { roundSpec } from '../../../../src/catalogues/round-spec';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
+import { markedPlace } from '../../../../src/worlds/cell-planet-world/shell/hud/frontier-readings';
 import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
 import { WATER_LEVEL } from '../../../../src/worlds/planet-trajectory';
 import { putDown } from '../../../play/bots/threat-bot';
@@ -367,6 +368,7 @@ describe('the planet as a world', () => {
     pass(0.1);
     draw();
     expect(host.page.texts.get('cell-planet-panel-encounter')).toBe('ЗАХВАТ · БЕЙ РОЗОВОЕ ЯДРО');
+    expect(markedPlace(planet, null), 'nothing leads him away from it').toBeNull();
     const [place, hull] = [player.pos.clone(), player.hp];
     holding('KeyW', () => pass(1));
     expect([player.pos.distanceTo(place) < 0.5, player.hp < hull]).toEqual([true, true]);
@@ -420,6 +422,7 @@ describe('the planet as a world', () => {
     world.fire();
     pass(0.5, draw);
     const captions = [host.page.texts.get('cell-planet-camera')];
+    expect(markedPlace(planet, null), 'no sign lies over the film').toBeNull();
     expect(planet.cameras.director.following).toBe(true);
     const { round, look } = planet.gunnery.shots.latest!;
     expect([look.mesh.visible, look.marker.visible, planet.gunnery.preview.line.visible]).toEqual([true, false, false]);
