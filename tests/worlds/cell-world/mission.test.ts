@@ -129,7 +129,7 @@ test('both cells show what has been done to them', async () => {
 });
 
 test('a blast reaches the nearest mark, the creatures and the player by its distance', () => {
-  const { explode, shellEntity, progress, ctx, told, enemy, run } = freshWorld();
+  const { explode, shellEntity, coreEntity, progress, ctx, told, enemy, run } = freshWorld();
   explode(shellEntity.aimPoint().add(new Vector3(0, -2, 0)), 8, 100, 'g');
   expect(progress.membrane.segments.map(({ hp }) => hp)).toEqual([expect.closeTo(55), 100]);
   const driller = enemy('driller-pore-2');
@@ -143,6 +143,11 @@ test('a blast reaches the nearest mark, the creatures and the player by its dist
   explode(driller.aimPoint(), 8, 20, driller, undefined, { weak: false });
   run(0.05);
   expect(driller.hp).toBeCloseTo(47.5);
+  explode(shellEntity.aimPoint(), 8, 20, shellEntity);
+  expect(progress.membrane.segments.map(({ hp }) => hp)).toEqual([expect.closeTo(35), 100]);
+  for (const _ of [1, 2]) shellEntity.hit(100, shellEntity.aimPoint());
+  explode(coreEntity.aimPoint(), 8, 60, coreEntity);
+  expect(coreEntity.hp).toBeCloseTo(100);
 });
 
 test('a burst is heard, seen as a flash and as bubbles that rise, and nothing of it stays', () => {

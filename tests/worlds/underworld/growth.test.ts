@@ -156,15 +156,21 @@ test('the tracks reach every fungus, wherever it stands in its patch', () => {
   const { player } = world;
   vi.spyOn(flora.fracture, 'break').mockReturnValue();
   const place = player.pos.clone();
-  player.sp = 5;
-  for (const entry of flora.entries) {
-    player.pos.copy(entry.pos);
-    flora.update(0);
-  }
+  const living = () => flora.entries.filter(({ alive }) => alive).length;
+  const driveOver = (above: number) => {
+    for (const { pos } of flora.entries) {
+      player.pos.copy(pos).y += above;
+      flora.update(0);
+    }
+    return living();
+  };
+  // Backwards, too, but not from the deck above.
+  player.sp = -5;
+  const before = living();
+  expect([driveOver(20), driveOver(0)]).toEqual([before, 0]);
   player.pos.copy(place);
   player.sp = 0;
   vi.restoreAllMocks();
-  expect(flora.entries.filter(({ alive }) => alive)).toEqual([]);
 });
 
 test('prisms sit in the rock with room below, in every room but the wet ones', () => {

@@ -132,6 +132,11 @@ test('a walker that is hemmed in yields, may step away from a neighbour, and lea
   expect(movement.walkYaw(walker, { x: 30, y: 0, z: -60 })).toBe(0);
   expect([walker.walkBlock, walker.walkRoute?.mode]).toEqual(['crowd', 'yield']);
 
+  // Nobody is in the way who walks on another deck.
+  for (const other of ring) other.pos.y = 20;
+  movement.walkYaw(walker, { x: 30, y: 0, z: -60 });
+  expect([walker.walkBlock, walker.walkRoute?.mode]).toEqual([null, 'direct']);
+  for (const other of ring) other.pos.y = 0;
   creatures.length = 2;
   ring[0]!.pos.set(1, 0, -60);
   expect([-0.2, 0.2].map((x) => navigation.space(walker, { x, y: 0, z: -60 }).allowed)).toEqual([true, false]);
