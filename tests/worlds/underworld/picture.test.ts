@@ -52,7 +52,7 @@ test('the cave is lit round the tank, wherever it drives, and by a blast for a m
     expect(lights.searchlight.intensity).toBeGreaterThan(1000);
     expect(lights.key.castShadow).toBe(level > 0);
   }
-  player.ty = 1.2;
+  Object.assign(player, { ty: 1.2, elev: 0.5 });
   run(STEP);
   world.render(game.stage.renderer, game.stage.camera, 0);
   const floor = compileShaders(world.scene).find(({ material }) => material === floorView.tiles.material)!;
