@@ -232,6 +232,8 @@ test('the helicopter takes the tank home', async () => {
     pass(seconds);
     note(moment);
   }
+  // Now its walls are all round him.
+  pass(4.4);
   await paint('shaft');
   world.leave();
   note('it waits for the next one', pad);
