@@ -274,15 +274,19 @@ describe.each(WORLDS)('in the layer "$layer"', (world) => {
       await play(0.5);
       key('KeyW', false);
       speeds.push(player.sp);
-      await play(0.5);
-      // Above the dust of its tracks.
-      smoke.push(
-        puffsIn(scene).filter((puff) => puff.distanceTo(player.pos) < 6 && t.g.worldToLocal(puff).y > 3).length,
-      );
+      // Above the dust of its tracks, and for a while: a battle's own smoke drifts by.
+      let puffs = 0;
+      for (let look = 0; look < 5; look++) {
+        await play(0.2);
+        puffs += puffsIn(scene).filter(
+          (puff) => puff.distanceTo(player.pos) < 6 && t.g.worldToLocal(puff).y > 3,
+        ).length;
+      }
+      smoke.push(puffs);
     }
     combat.modules.engine = 100;
     expect([turns[0]! > 0.3, turns[1]! / turns[0]! < 0.75]).toEqual([true, true]);
-    expect(smoke[1], 'the engine smokes').toBeGreaterThan(smoke[0]!);
+    expect(smoke[1]! - smoke[0]!, 'the engine smokes').toBeGreaterThan(10);
     expect([speeds[0]! > 1, speeds[1]! / speeds[0]! < 0.75], `${speeds}`).toEqual([true, true]);
   });
 

@@ -73,6 +73,8 @@ export interface CommonWorldContext extends PlayerCombatContext {
 export interface HeightfieldWorldContext extends CommonWorldContext {
   world: Readonly<WorldProfile>;
   keys(): Readonly<Record<string, boolean>>;
+  /** Factor on the mouse's way. */
+  sensitivity(): number;
   environment: Texture | null;
   environmentIntensity: number;
   launch(heavy?: boolean): ShotLaunch;

@@ -105,7 +105,7 @@ export class Minimap {
     context.strokeStyle = MINIMAP_OUTLINE;
     for (const entity of this.ctx.entities) {
       const mark = entityMarks[entity.kind];
-      if (!mark || !entity.alive) continue;
+      if (!mark || !entity.alive || entity.rock) continue;
       context.fillStyle = mark[0];
       context.beginPath();
       context.arc(this.across(entity.pos.x), this.down(entity.pos.z), mark[1], 0, 2 * Math.PI);

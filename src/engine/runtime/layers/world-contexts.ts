@@ -150,11 +150,12 @@ export class WorldContexts {
   }
 
   private heightfield(renderSigns?: () => void): HeightfieldShare {
-    const { host, session, input, view, sound, effects, stage, gun } = this.game;
+    const { host, session, settings, input, view, sound, effects, stage, gun } = this.game;
     const { aimPreview, crosshair } = this.game;
     return {
       world: session.contentProfile,
       keys: () => input.keys,
+      sensitivity: () => settings.sens / 100,
       environment: stage.scene.environment,
       environmentIntensity: stage.scene.environmentIntensity,
       launch: (heavy) => gun.launch(heavy),

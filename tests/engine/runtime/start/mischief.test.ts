@@ -144,8 +144,8 @@ test.each(VISITS)('the page tells what to do and where: $name', async ({ name, m
   await expectOrders(name, orders());
 });
 
-test('the three tasks of the yard end the run as a victory', () => {
-  const { host, game, seconds } = play('?mode=tasks');
+test('the three tasks of the yard end the run as a victory', async () => {
+  const { host, game, seconds, orders } = play('?mode=tasks');
   const { yard, player } = game;
   if (!yard) throw new Error('no yard');
   expect(player.pos.distanceTo(yard.beam.pos)).toBeLessThan(70);
@@ -179,6 +179,7 @@ test('the three tasks of the yard end the run as a victory', () => {
   seconds(8);
   expect(game.run.ended).toBe(true);
   expect(host.page.texts.get('ovmsg')).toContain('ЗАДАЧКИ: 3/3');
+  await expectOrders('tasks', orders());
 });
 
 test('a rock that falls on an enemy kills him, and the player is paid for it', () => {

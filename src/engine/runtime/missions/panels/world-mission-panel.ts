@@ -12,8 +12,10 @@ export class WorldMissionPanel {
     events: EventTarget,
   ) {
     appendMissionPanel(page);
+    page.bodyClass('world-mission-ended', false);
     onWindowEvent(events, 'korvant:end', () => {
       this.hasEnded = true;
+      page.bodyClass('world-mission-ended', true);
       this.show(undefined);
     });
   }
