@@ -169,12 +169,15 @@ test('in a pause smoke drifts on, but slowly', () => {
 });
 
 test('after a replay the mouse aims at once, unless the game was paused before', () => {
-  const { game, host, move, wait } = player;
+  const { game, host, move, turnAway, wait } = player;
   game.replay.mark(game.player.pos);
   wait(2);
   expect(game.publicGame.replay()).toBe(true);
-  expect(game.input.pointerLocked).toBe(false);
+  // Whoever turns away meanwhile finds no menu over it.
+  turnAway();
+  const during = [game.input.pointerLocked, host.page.classes.has('ov hide')];
   game.publicGame.closeReplay();
+  expect(during).toEqual([false, true]);
   const before = game.player.ty;
   move(100, 0);
   expect(game.player.ty).toBeLessThan(before);

@@ -30,6 +30,16 @@ test.each([
   expect(Math.sign(across)).toBe(Math.sign('x' in expected ? (expected.x ?? 0) : 0));
 });
 
+test('the sign goes with the lava that cools, as far as the crossing reaches', () => {
+  const nowhere = () => undefined;
+  const signAt = (front: number) => {
+    const lower = () => ({ cooling: { z0: 40, z1: 80, front, state: () => ({ ready: false }) } });
+    const places = { player: { pos: new Vector3() }, lower, gate: nowhere, dish: nowhere, boss: nowhere };
+    return storyTarget('quench', places)?.position[2];
+  };
+  expect([signAt(55), signAt(95)]).toEqual([55, 80]);
+});
+
 test('the way to the helicopter leads over the crossing, not through the lava beside it', () => {
   const lower = { layout: { dock: { x: 75, z: 90 } }, cooling: { z0: 40, z1: 80, state: () => ({ ready: true }) } };
   const nowhere = () => undefined;

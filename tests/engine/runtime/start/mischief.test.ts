@@ -83,7 +83,10 @@ test.each(STORIES)('$operation ends as it should for whoever $deed', async ({ op
   expect(isLedThere()).toBe(true);
   const subject = subjectOf(game);
   act(game);
-  seconds(25);
+  seconds(3);
+  // Nobody is led to an empty coop.
+  if (operation === 'coop') expect(isLedThere()).toBe(false);
+  seconds(22);
   expect(game.replay.clip!.actors.some(({ nodeId }) => subject.has(nodeId))).toBe(true);
   expect([isLedThere(), host.page.texts.get('ovmsg')]).toEqual([false, expect.stringContaining(end)]);
   await expectOrders(`${operation} ${deed}`.replaceAll(' ', '-'), orders());
