@@ -50,7 +50,12 @@ async function see(
 }
 
 test('tank, tracks, smoke, fire and what a shell leaves look as they should', async () => {
-  await play(1);
+  await play(0.2);
+  // Nothing is lost on the way to the lowest quality level and back.
+  controls.quality(0);
+  await play(0.4);
+  controls.quality(2);
+  await play(0.4);
   await see('tank', player.pos, [6, 4, 7]);
 
   key('KeyS', true);

@@ -191,6 +191,10 @@ test('grass grows round the camera on open green land, gives way to tracks and l
   look(-150, 150);
   look(-20, -120);
   expect(grown()).toEqual(all);
+  // Nor does it stay away after a look at another quality level.
+  meadow.update(camera.position, 0, camera);
+  meadow.update(camera.position, 2, camera);
+  expect(grown()).toEqual(all);
   ground.followers.meadow = meadow;
   ground.deformCrater(tuft.x, tuft.z, 9, 4);
   look(-20, -120);

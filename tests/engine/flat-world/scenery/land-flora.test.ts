@@ -132,7 +132,10 @@ test('each part of the wide map grows what it should, as much and in such colour
 
 test('the lowest quality draws few triangles and no shadows, even among fields', () => {
   for (const village of game.places.villages) {
-    const plants = plantsRound({ x: village.x + 50, z: village.z }, 0, 2);
+    const place = { x: village.x + 50, z: village.z };
+    plantsRound(place, 2, 2);
+    const plants = plantsRound(place, 0, 2);
+    expect(plants.filter(({ mesh }) => mesh.name === 'far-bush')).toEqual([]);
     expect(plants.reduce((sum, { mesh }) => sum + mesh.geometry.index!.count / 3, 0)).toBeLessThan(50_000);
     expect(plants.filter(({ mesh }) => mesh.castShadow)).toEqual([]);
   }

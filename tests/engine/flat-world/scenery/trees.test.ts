@@ -89,7 +89,9 @@ test('a tree topples away from the blow for a second and goes to pieces', () => 
   expect(Math.min(...particles)).toBeGreaterThan(0);
   expect(debris.length).toBe(tree.renderParts.length + 1);
   // Half a trunk is worth a body; leaves are not.
-  expect(debris.filter((item) => item.body).length).toBeGreaterThanOrEqual(2);
+  const solid = debris.filter(({ body }) => body).map(({ m }) => (m as Mesh).geometry);
+  expect(new Set(solid)).toEqual(new Set([tree.renderParts[0]!.geometry]));
+  expect(solid.length).toBeGreaterThanOrEqual(2);
   const halves = debris.filter(({ m }) => (m as Mesh).geometry === tree.renderParts[0]!.geometry);
   expect(new Set(halves.map(({ body }) => body?.mass)).size).toBe(1);
   expect(tree.impact({ damage: 100, direction: [1, 0, 0] })).toBe(0);

@@ -77,6 +77,7 @@ const drives: Record<string, Drive> = {
     wallsBefore: [wallAt(-4)],
     frame: { tank: new Vector3(90, 4, -70), isCut: true },
   },
+  'a phone shows it at a wall': { onPhone: true, walls: [wallAt(-4)], frame: { mode: 1 } },
   'a phone shows it aim over a wall': { onPhone: true, walls: [wallAt(-7)], tank: { elev: 0.6 } },
 };
 

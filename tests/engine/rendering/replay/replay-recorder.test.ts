@@ -61,11 +61,11 @@ test('a mark seals the seconds round it, and the tank of the player goes before 
   const recorder = new ReplayRecorder({ capacity: 4 });
   const ball = new Mesh(geometry);
   record(recorder, 3, [ball]);
-  recorder.mark({ x: 1, y: 0, z: 0 }, { tail: 0.5 });
+  recorder.mark({ x: 1, y: 0, z: 0 }, { tail: 0.5, radius: 60 });
   record(recorder, 0.4, [ball]);
   expect(recorder.hasClip).toBe(false);
   record(recorder, 0.2, [ball]);
-  expect(recorder.clip).toMatchObject({ focus: { x: 1 }, death: false });
+  expect(recorder.clip).toMatchObject({ focus: { x: 1 }, radius: 60, death: false });
   recorder.mark({ x: 2, y: 0, z: 0 }, { locked: true, death: true });
   recorder.mark({ x: 3, y: 0, z: 0 });
   record(recorder, 0.2, [ball]);
@@ -105,6 +105,24 @@ test('a new mesh takes the slot of one that has gone, never of one that is there
   recorder.seek(1);
   recorder.pose(0, camera);
   expect([taken?.visible, taken?.position.x]).toEqual([true, 9]);
+});
+
+test('what stands still now stood there before it was recorded, too', () => {
+  const recorder = new ReplayRecorder({ capacity: 2 });
+  const [tank, wall] = [new Mesh(geometry), new Mesh(geometry)];
+  record(recorder, 1, [tank]);
+  record(recorder, 1, [tank, wall]);
+  recorder.start((takeOver) => {
+    takeOver(wall);
+    return new Scene();
+  });
+  const still = recorder.playScene!.children.find(({ userData }) => userData.stillOf === wall.id);
+  const isStill = [0, 1].map((moment) => {
+    recorder.seek(moment);
+    recorder.pose(0, camera);
+    return still?.visible;
+  });
+  expect(isStill).toEqual([true, false]);
 });
 
 test('after many fallen houses the next one still stands in its replay', () => {
