@@ -64,6 +64,9 @@ test.each([
     const [x, y, z] = position;
     const at = (height: number) => vehicle.hitCheck(g.localToWorld(new Vector3(x, height, z)));
     expect([at(y + size[1] / 2 - 0.1), at(5.5)]).toEqual([true, false]);
+    // What it lies on when it has rolled over is drawn there; a truck's bed is open, with walls round it.
+    const [top] = new Raycaster(g.localToWorld(new Vector3(x, 9, z)), new Vector3(0, -1, 0)).intersectObject(g);
+    expect(Math.abs(g.worldToLocal(top!.point).y - y - size[1] / 2)).toBeLessThan(1.5);
   }
   // As matte as the body that they were.
   const body = g.children.find((child) => child instanceof Mesh && !(child instanceof InstancedMesh)) as Mesh;
