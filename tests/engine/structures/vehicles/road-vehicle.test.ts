@@ -117,6 +117,10 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   step(1);
   expect(solid(), 'whoever rams it meets it').toEqual([vehicle.body]);
   expect(vehicle.snapshot()).toMatchObject({ physical: true, moving: true });
+  const [body] = solid();
+  body!.updateAABB();
+  const roof = Math.max(...vehicle.spec.roof.map(({ size, position }) => position[1] + size[1] / 2));
+  expect(body!.aabb.upperBound.y, 'as high as it looks').toBeCloseTo(roof, 0);
   // Its wheels stand on the ground, and it neither jumped nor sank.
   const lowest = Math.min(...vehicle.model.wheels.map((wheel) => wheel.getWorldPosition(new Vector3()).y));
   expect(vehicle.pos.y).toBeCloseTo(0, 0);
