@@ -252,6 +252,15 @@ test('parked cars stand every which way, and wear several paints where no climat
   expect(new Set(parked.map(({ g }) => paintsOf(g))).size).toBeGreaterThan(2);
 });
 
+test('a patrol that a train can hit is solid, however far away the player is', () => {
+  const { traffic, step } = road();
+  const [near, far] = [true, false].map((isTrainNear) => {
+    return new RoadVehicle({ ...traffic, physicalNear: () => isTrainNear }, isTrainNear ? 0 : 80, 0, true);
+  });
+  step(0.1);
+  expect([near!.snapshot().physical, far!.snapshot().physical]).toEqual([true, false]);
+});
+
 test('a blocked patrol waits on its place', () => {
   const { traffic, step } = road({ drivable: false });
   const vehicle = new RoadVehicle(traffic, 5, 5, true);
