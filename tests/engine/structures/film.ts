@@ -1,6 +1,7 @@
 import { Box3, type Object3D, Quaternion, Vector3 } from 'three';
 import { expect } from 'vitest';
 import type { DebrisItem } from '../../../src/engine/contracts/debris';
+import type { WorldEffects } from '../../../src/engine/contracts/effects';
 import type { GameEntity } from '../../../src/engine/contracts/game-entity';
 import { UP } from '../../../src/math/axes';
 import type { Point3 } from '../../../src/math/vectors';
@@ -63,6 +64,17 @@ export class Diary {
     this.note(`burst of ${radius} m`, at);
     this.noteOrder('burst', radius, damage, power);
   }
+
+  /** Smoke, dust or water, by its colour. */
+  readonly noteParticle: WorldEffects['spawnParticle'] = (...particle) => {
+    const [x, y, z, vx, vy, vz, red, , blue, opacity, size, life, look = {}] = particle;
+    const drift = new Vector3(vx, vy, vz).applyQuaternion(this.level);
+    const kind = red > blue + 0.1 ? 'dust' : blue > red + 0.05 ? 'spray' : 'smoke';
+    const speeds = { 'm/s up': drift.y, 'm/s along': Math.hypot(drift.x, drift.z) };
+    this.note(`${kind}, tens`, { x, y, z }, 0.1, { ...speeds, 'm wide': size });
+    const { gr = 0, dg = 0.8, grow = 0, add = true, fd = 1, wd = 0 } = look;
+    this.noteOrder(kind, opacity, life, add ? '+' : '-', gr, dg, grow, fd, wd);
+  };
 
   /** A piece comes off: some are thrown, others only sink down. */
   noteRelease(piece: Object3D, velocity: Point3 = new Vector3(), spin = 7): void {

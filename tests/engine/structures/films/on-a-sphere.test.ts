@@ -4,9 +4,11 @@ import { Cableway } from '../../../../src/engine/flat-world/sites/cableway';
 import { ClimateShip } from '../../../../src/engine/flat-world/sites/climate-ship';
 import { buildPocketSpaceport } from '../../../../src/engine/flat-world/sites/pocket-spaceport';
 import { Airship } from '../../../../src/engine/structures/aircraft/airship';
+import { buildFuelTank } from '../../../../src/engine/structures/buildings/fuel-tank';
 import { buildHouse } from '../../../../src/engine/structures/buildings/house-builder';
 import { ChickenCoop } from '../../../../src/engine/structures/flock/chicken-coop';
 import { buildSpaceport } from '../../../../src/engine/structures/frontier/spaceport-builder';
+import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import { UnderworldGate } from '../../../../src/engine/structures/set-pieces/gate/underworld-gate';
 import { Rockslide } from '../../../../src/engine/structures/set-pieces/rockslide/rockslide';
 import { PhysicsYard } from '../../../../src/engine/structures/set-pieces/yard/physics-yard';
@@ -36,6 +38,13 @@ function vehicle(type: RoadVehicle['type'], x: number, z: number, isPatrol = tru
   return { ...world, made, movers: { [type]: made.g } };
 }
 
+/** A ring of rails, and the player in its middle. */
+function railway() {
+  const world = directed(railRing());
+  world.player.copy(onGround(0, 0));
+  return world;
+}
+
 /** What moves and breaks on a planet, where the map lies on its underside. */
 const takes: Record<string, () => Scene> = {
   'house shelled'() {
@@ -56,19 +65,48 @@ const takes: Record<string, () => Scene> = {
     world.film(sub.g.position);
     return { ...world, isSmooth: false, seconds: 24, movers: { boat: sub.g, lid: sub.hatch } };
   },
+  'submarine blown up'() {
+    const world = directed();
+    const sub = world.surface();
+    world.film(sub.g.position);
+    return { ...world, seconds: 8, movers: { boat: sub.g }, deeds: [[4, () => sub.blast(sub.pos, 15, 300)]] };
+  },
+  'fuel tank burnt'() {
+    const world = planet();
+    const tank = buildFuelTank(world.context, MIDDLE);
+    world.film(tank.pos);
+    return { ...world, seconds: 8, deeds: [[1, () => tank.ignite()]] };
+  },
+  'runway over a crater'() {
+    const world = planet();
+    world.film(poseAt(MIDDLE).position);
+    const collapse = (): void => {
+      const runway = new DestructibleStructure(world.context, { ...MIDDLE, y: PLAIN + 2, kind: 'runway' });
+      runway.part(0x5e6c68, [12.9, 0.3, 13], [0, 0, 0], { tag: 'tarmac', collide: false });
+      runway.batch().terrainChanged();
+    };
+    return { ...world, seconds: 4, deeds: [[1, collapse]] };
+  },
   train() {
-    const world = directed(railRing());
+    const world = railway();
     const [engine, wagon] = world.arcade.train!.cars;
     world.film(engine!.pos);
     return { ...world, seconds: 16, movers: { engine: engine!.g, wagon: wagon!.g } };
   },
   'train uncoupled'() {
-    const world = directed(railRing());
+    const world = railway();
     const train = world.arcade.train!;
     const [engine, first, second] = train.cars;
     world.film(engine!.pos);
     const movers = { engine: engine!.g, 'wagon 1': first!.g, 'wagon 2': second!.g, coupler: train.couplers[0]!.g };
     return { ...world, seconds: 12, movers, deeds: [[3, () => train.couplers[1]!.destroy()]] };
+  },
+  'train blown up'() {
+    const world = railway();
+    const [engine, wagon] = world.arcade.train!.cars;
+    world.film(engine!.pos);
+    const movers = { engine: engine!.g, wagon: wagon!.g };
+    return { ...world, seconds: 8, movers, deeds: [[2, () => engine!.destroy()]] };
   },
   rockslide() {
     const world = directed();
@@ -79,7 +117,11 @@ const takes: Record<string, () => Scene> = {
     world.film(position);
     const start = slide.rocks.map(({ pos }) => pos.clone());
     const gone = () => slide.rocks.reduce((sum, { pos }, rock) => sum + pos.distanceTo(start[rock]!), 0);
-    return { ...world, seconds: 8, figures: { 'rocks, m gone': gone }, deeds: [[1, () => slide.support.destroy()]] };
+    const figures = {
+      'rocks, m gone': gone,
+      'rocks turn, rad/s': () => slide.rig.rocks.reduce((sum, rock) => sum + rock.angularVelocity.length(), 0),
+    };
+    return { ...world, seconds: 8, figures, deeds: [[1, () => slide.support.destroy()]] };
   },
   yard() {
     const world = planet();
@@ -122,6 +164,7 @@ const takes: Record<string, () => Scene> = {
     const figures = {
       'birds, m away': overBirds(({ pos }) => pos.distanceTo(home)),
       'birds in the water': () => birds.filter(({ swimming }) => swimming).length,
+      'birds in the air, tenths': overBirds(({ grounded }) => 10 * Number(!grounded)),
       'birds look ahead': overBirds(
         ({ forward, body }) => 4 * forward.dot(new Vector3().copy(body.velocity).normalize()),
       ),
@@ -131,12 +174,14 @@ const takes: Record<string, () => Scene> = {
         return 4 * new Vector3().setFromMatrixColumn(drawn, 1).normalize().dot(pos.clone().normalize());
       }),
     };
-    return {
-      ...world,
-      seconds: 32,
-      figures,
-      deeds: [[1, () => coop.blast(coop.partCentre(coop.parts.get(coop.gate)!), 3, 60)]],
+    const scare = (): void => {
+      for (const bird of birds) bird.blast(bird.pos, 9, 60);
     };
+    const deeds: Scene['deeds'] = [
+      [1, () => coop.blast(coop.partCentre(coop.parts.get(coop.gate)!), 3, 60)],
+      [20, scare],
+    ];
+    return { ...world, seconds: 32, figures, deeds };
   },
   iceberg() {
     const world = planet();

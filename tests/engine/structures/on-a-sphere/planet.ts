@@ -167,9 +167,10 @@ export function planet() {
     },
     hostile: () => true,
     sight: (_from: Vector3, _to: Vector3, self?: GameEntity) => self !== undefined,
-    shoot(from: Vector3, _to: Vector3, damage?: number, self?: GameEntity) {
+    shoot(from: Vector3, to: Vector3, damage?: number, self?: GameEntity) {
       shooters.push(self);
-      diary.note('shots', from);
+      const above = to.clone().sub(player).dot(player.clone().normalize());
+      diary.note('shots', from, 1, { 'm over the player': above });
       diary.noteOrder('shot', damage);
     },
     flare(point: Point3, dt: number, age: number) {
@@ -230,6 +231,16 @@ export function directed(railRoute?: SphericalArcadeContext['railRoute']) {
     ring: (...ring) => world.diary.noteRing(...ring),
     sound: (...tone) => world.diary.noteOrder('sound', ...tone),
     impact: ({ source }) => blows.push(source) < 0,
+    effects: {
+      spawnParticle: world.diary.noteParticle,
+      firePuff: (at) => world.diary.note('flames', at),
+      sparkBurst: (at) => world.diary.note('sparks', at),
+      smokePuff: (at) => world.diary.note('smoke', at),
+      spawnShockRing() {},
+      addShake() {},
+      addScorch() {},
+      stampTrack() {},
+    },
   } satisfies SphericalArcadeContext & { poseForStructure: undefined };
   const arcade = new ArcadeWorld(context);
   world.actors.push({ preStep: (dt) => arcade.preStep(dt), update: (dt) => void arcade.update(dt) });

@@ -25,6 +25,8 @@ test('the train runs its ring over the hill at its speed, and what is uncoupled 
   expect(seen.lean).toBeGreaterThan(0.93);
 
   expect(train.couplers[1]!.train).toBe(train);
+  const [first, second, coupler] = [...train.cars.slice(0, 2), train.couplers[0]!].map(({ pos }) => toLocal(pos).y);
+  expect((first! + second!) / 2 - coupler!, 'it hangs between the cars').toBeGreaterThan(0.3);
   train.couplers[1]!.destroy();
   step(25);
   expect(train.state().cars.map(({ guided }) => guided)).toEqual([true, true, false, false]);
@@ -73,6 +75,7 @@ test('a holed submarine sinks, and its wave pushes what floats but nothing on dr
     .normalize();
   const speed = away.dot(afloat.velocity);
   expect(speed).toBeGreaterThan(2);
+  expect(afloat.position.dot(afloat.velocity), 'and lifts it').toBeGreaterThan(0);
   expect(ashore.velocity.length()).toBe(0);
   arcade.update(0.3);
   expect(away.dot(afloat.velocity), 'it passes once').toBe(speed);

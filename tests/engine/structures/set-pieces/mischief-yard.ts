@@ -46,14 +46,11 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
     ring: (...ring) => diary.noteRing(...ring),
     sound: (...tone) => diary.noteOrder('sound', ...tone),
     effects: {
-      spawnParticle(x, y, z, vx, vy, vz, red, _green, blue, opacity, size, life, look = {}) {
-        const at = new Vector3(x, y, z);
-        seen.particles.push(at);
+      spawnParticle(...particle) {
+        const [x, y, z, vx, vy, vz] = particle;
+        seen.particles.push(new Vector3(x, y, z));
         seen.drifts.push(new Vector3(vx, vy, vz));
-        const kind = red > blue + 0.1 ? 'dust' : blue > red + 0.05 ? 'spray' : 'smoke';
-        diary.note(`${kind}, tens`, at, 0.1, { 'm/s up': vy, 'm/s along': Math.hypot(vx, vz), 'm wide': size });
-        const { gr = 0, dg = 0.8, grow = 0, add = true, fd = 1, wd = 0 } = look;
-        diary.noteOrder(kind, opacity, life, add ? '+' : '-', gr, dg, grow, fd, wd);
+        diary.noteParticle(...particle);
       },
       firePuff: noteIn(seen.fire, 'flames'),
       sparkBurst: noteIn(seen.sparks, 'sparks'),

@@ -65,6 +65,15 @@ test('a falling boulder hits by its energy, and then its weight crushes the tank
   expect(yard.arcade.state().impacts.at(-1)).toMatchObject({ target: 'enemy', source: 'КАМНЕПАД' });
 });
 
+test("the player's tank, which is nobody's entity, is struck and crushed like any other", () => {
+  const yard = mischiefYard({ enabled: false });
+  const tank = yard.physics.createTank({ x: 0, y: 5, z: 0 }, { mass: 5500, speed: 15, width: 1, length: 1 });
+  drop(yard, 0, 5, 20000);
+  yard.step(1.5);
+  const sources = yard.impacts.map(({ target, source }) => target === tank && source);
+  expect(new Set(sources)).toEqual(new Set(['БУЛЫЖНИК', 'КАМНЕПАД']));
+});
+
 test('a boulder harms whatever it falls on, as far as it reaches', () => {
   const yard = mischiefYard({ enabled: false });
   const [house, shed] = [0, 12].map((x) => stand(yard, 'house', x).gameEntity!);

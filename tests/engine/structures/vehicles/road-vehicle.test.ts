@@ -117,6 +117,10 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   step(1);
   expect(solid(), 'whoever rams it meets it').toEqual([vehicle.body]);
   expect(vehicle.snapshot()).toMatchObject({ physical: true, moving: true });
+  const [body] = solid();
+  body!.updateAABB();
+  const roof = Math.max(...vehicle.spec.roof.map(({ size, position }) => position[1] + size[1] / 2));
+  expect(body!.aabb.upperBound.y, 'as high as it looks').toBeCloseTo(roof, 0);
   // Its wheels stand on the ground, and it neither jumped nor sank.
   const lowest = Math.min(...vehicle.model.wheels.map((wheel) => wheel.getWorldPosition(new Vector3()).y));
   expect(vehicle.pos.y).toBeCloseTo(0, 0);
@@ -246,6 +250,15 @@ test('parked cars stand every which way, and wear several paints where no climat
   const headings = parked.map(({ g }) => Math.round(new Vector3(0, 0, 2).applyQuaternion(g.quaternion).x));
   expect(new Set(headings).size).toBeGreaterThan(3);
   expect(new Set(parked.map(({ g }) => paintsOf(g))).size).toBeGreaterThan(2);
+});
+
+test('a patrol that a train can hit is solid, however far away the player is', () => {
+  const { traffic, step } = road();
+  const [near, far] = [true, false].map((isTrainNear) => {
+    return new RoadVehicle({ ...traffic, physicalNear: () => isTrainNear }, isTrainNear ? 0 : 80, 0, true);
+  });
+  step(0.1);
+  expect([near!.snapshot().physical, far!.snapshot().physical]).toEqual([true, false]);
 });
 
 test('a blocked patrol waits on its place', () => {
