@@ -243,7 +243,7 @@ test('with a shot turret an enemy brings its gun round more slowly, and fires le
   });
   range.pass(0.8);
   const turns = platoon.map(({ tank, away }) => Math.abs(tank.ty - away));
-  range.pass(30);
+  range.pass(90);
   const shots = platoon.map(({ fire }) => fire.mock.calls.length);
   for (const [whole, shot] of [turns, shots] as [number, number][]) {
     expect([whole > 0.5, shot > 0, shot / whole < 0.7], `${whole} and ${shot}`).toEqual([true, true, true]);

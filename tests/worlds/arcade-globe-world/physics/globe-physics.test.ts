@@ -168,7 +168,7 @@ describe('source regions', () => {
   });
 
   test('rays, cameras and blasts meet a body that is out of the world', () => {
-    const { physics, at, wall } = build();
+    const { physics, at, run, wall } = build();
     const body = wall(-100, 0);
     physics.enableSourceRegions();
     const [from, to] = [at(-110, 0, 3), at(-90, 0, 3)];
@@ -181,6 +181,13 @@ describe('source regions', () => {
     body.cameraObstacle = false;
     expect(physics.cameraFraction(from, to)).toBe(1);
     expect(body.world).toBeNull();
+
+    // In the middle of the map, whatever rises changes nothing but its height.
+    const hoist = wall(0, 0);
+    physics.enableSourceRegions({ radius: 30 });
+    hoist.position.y += 150;
+    run(1 / 60);
+    expect(physics.raycastSourceAll(at(-10, 0, 153), at(10, 0, 153))).toBe(true);
   });
 });
 
