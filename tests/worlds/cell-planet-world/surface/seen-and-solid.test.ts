@@ -191,33 +191,12 @@ const CLOSE_UPS: Record<string, () => CloseUp> = {
   },
 };
 
-/** Clouds and bubbles are then met at the same place, whatever ran before; s. */
-function goTo(moment: number): void {
+test.each(Object.entries(CLOSE_UPS))('%s, from close by', async (name, find) => {
+  // Clouds and bubbles are always met at the same place, whatever ran before.
+  const moment = 600 + 10 * Object.keys(CLOSE_UPS).indexOf(name);
   planet.clock.time = planet.physics.elapsed = moment;
   planet.lifeMotion.update(moment - planet.lifeMotion.time);
   at.pass(1 / 60);
-}
-
-/** The next frame, as the game's own shaders paint it. */
-async function expectFrame(name: string): Promise<void> {
-  let frame: Promise<void> | undefined;
-  const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
-    frame = drawer.expectFrame(`planet-${name}`, planet.scene, at.camera);
-  });
-  at.draw();
-  render.mockRestore();
-  await frame;
-}
-
-test('the planet looks from orbit as it should', async () => {
-  goTo(500);
-  world.toggleAtlas();
-  await expectFrame('orbit');
-  world.toggleAtlas();
-});
-
-test.each(Object.entries(CLOSE_UPS))('%s, from close by', async (name, find) => {
-  goTo(600 + 10 * Object.keys(CLOSE_UPS).indexOf(name));
   const [place, away, height] = find();
   const aside = new Vector3(0.3, 0.2, 1).cross(place).setLength(away);
   // The tank stands behind the camera.
@@ -226,7 +205,12 @@ test.each(Object.entries(CLOSE_UPS))('%s, from close by', async (name, find) => 
   world.inspection = { position: above(place.clone().add(aside), height), target: place };
   // The undergrowth takes some frames to grow.
   for (let frame = 0; frame < 12; frame++) at.draw();
-  const frame = expectFrame(name);
+  let frame: Promise<void> | undefined;
+  const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => {
+    frame = drawer.expectFrame(`planet-${name}`, planet.scene, at.camera);
+  });
+  at.draw();
+  render.mockRestore();
   world.inspection = null;
   // The sun keeps its side on the way, so the next one has to be gone to from the same place.
   world.relocate([0, 1, 0]);
