@@ -46,7 +46,7 @@ function start() {
   const hands = { follows: true, rests: false, sights: false };
   const clock = { active: true, clock: 0 };
   const shots: FollowedShot[] = [];
-  /** m: how far off a wall stands in the way of whoever looks back from the tank. */
+  /** m: so far behind the tank a wall stands across its way. */
   const wall = { away: Number.POSITIVE_INFINITY };
   const scene = new Scene();
   const ctx = {
@@ -66,7 +66,10 @@ function start() {
     atlas: new PlanetAtlasCamera({ radius: 220, scene, terrain, locations: terrain.locations, physics }),
     shots: () => shots,
     screen: () => ({ width: 1280, height: 720 }),
-    obstacle: (from, to) => (from.distanceTo(to) > wall.away ? { fraction: wall.away / from.distanceTo(to) } : null),
+    obstacle(from, to) {
+      const back = behind.subVectors(from, to).dot(HOME.forward);
+      return back > wall.away ? { fraction: wall.away / back } : null;
+    },
     available: () => true,
     ...{ shown() {}, refresh() {} },
   });
@@ -151,6 +154,7 @@ const HAPPENINGS: Record<string, Happening> = {
   },
   'a hill rises behind it': { happens: ({ land }) => Object.assign(land, { hill: 14 }) },
   'a wall rises behind it': { happens: ({ wall }) => Object.assign(wall, { away: 10 }) },
+  'a wall rises at its back': { happens: ({ wall }) => Object.assign(wall, { away: 5 }) },
   'a wall behind it falls': {
     before: ({ wall }) => Object.assign(wall, { away: 10 }),
     happens: ({ wall }) => Object.assign(wall, { away: Number.POSITIVE_INFINITY }),
