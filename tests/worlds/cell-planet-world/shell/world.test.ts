@@ -432,7 +432,6 @@ describe('the planet as a world', () => {
     captions.push(host.page.texts.get('cell-planet-camera'));
     expect(captions).toEqual(['Ракурс снаряда', 'Обзор клетки']);
     const { ty, elev } = game.player;
-    host.page.show('planet-activity-marker', true);
     pass(10);
     follow.mockReturnValue(true);
     game.player.reload = 0;
@@ -440,6 +439,7 @@ describe('the planet as a world', () => {
     holding('KeyL', () => pass(0.3, draw));
     expect(planet.cameras.director.following).toBe(true);
     expect(world.laser.phase).toBe('charging');
+    host.page.show('planet-activity-marker', true);
     game.travel.exitCellPlanet();
     expect([planet.cameras.director.following, world.laser.phase]).toEqual([false, 'idle']);
     const sight = vi.spyOn(world, 'presetOrbit');
