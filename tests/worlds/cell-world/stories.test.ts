@@ -1,7 +1,9 @@
-import { PerspectiveCamera, Vector3 } from 'three';
-import { test } from 'vitest';
+import { Mesh, PerspectiveCamera, Scene, Vector3 } from 'three';
+import { expect, test } from 'vitest';
+import { createGameRenderer } from '../../../src/engine/rendering/game-renderer';
 import { groundTexture } from '../../../src/worlds/cell-world/view/ground-texture';
 import { PaintedCanvas } from '../../play/painted-canvas';
+import { softwareCanvas } from '../../play/software-gl/software-context';
 import { FieldStory, type Shot } from '../heightfield-kit/field-story';
 import { freshWorld, renderer, supplies } from './fresh-world';
 
@@ -140,4 +142,27 @@ test('the own DNA flashes, and giants stand all round the sky', async () => {
   ] as const) {
     await paint(`sky-${name}`, [eye, new Vector3(x, 0.3, z).add(eye)]);
   }
+});
+
+test('the membrane beats as long as its DNA lives', () => {
+  const { view, height } = begin();
+  const { mesh, uniforms } = view.ground;
+  const screen = softwareCanvas(12, 12);
+  const painter = createGameRenderer(screen);
+  // No lamp outshines it.
+  const dark = new Scene().add(new Mesh(mesh.geometry, mesh.material));
+  const eye = new PerspectiveCamera(50, 1, 0.1, 200);
+  eye.position.set(60, height(60, 40) + 30, 40);
+  eye.lookAt(60, 0, 41);
+  const glowOf = (health: number): number => {
+    uniforms.cellHealth.value = health;
+    let sum = 0;
+    for (let clock = 0; clock < 8; clock++) {
+      uniforms.cellTime.value = clock;
+      painter.render(dark, eye);
+      for (const [at, byte] of screen.readScreen().entries()) sum += at % 4 < 3 ? byte : 0;
+    }
+    return sum;
+  };
+  expect(glowOf(1)).toBeGreaterThan(1.1 * glowOf(0));
 });

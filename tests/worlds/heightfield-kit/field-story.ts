@@ -14,8 +14,10 @@ import type { HeightfieldWorldContext } from '../../../src/engine/contracts/worl
 import type { HeightfieldWorld } from '../../../src/engine/contracts/worlds/heightfield-world';
 import { MINIMAP_SIZE } from '../../../src/engine/rendering/minimap-player';
 import type { Point3 } from '../../../src/math/vectors';
+import type { Fragments } from '../../../src/worlds/heightfield-kit';
 import { airView } from '../../play/air-film';
 import { Clocks, Dials } from '../../play/dials';
+import { isShown } from '../../play/drawn-things';
 import { FakePage } from '../../play/fake-page';
 import { findJudder } from '../../play/gaits';
 import { GraphicsCard } from '../../play/graphics-card';
@@ -66,7 +68,10 @@ function lightsOf(scene: Object3D): Set<string> {
   return names;
 }
 
-type StoryWorld = HeightfieldWorld & { readonly ctx: HeightfieldWorldContext };
+type StoryWorld = HeightfieldWorld & {
+  readonly ctx: HeightfieldWorldContext;
+  readonly parts: { readonly fragments: Fragments };
+};
 
 const drawer = new FrameDrawer();
 
@@ -96,6 +101,7 @@ export class FieldStory {
   private readonly card = new GraphicsCard(1);
   private readonly bounds = new SightBounds(1);
   private readonly juddering = new Set<string>();
+  private readonly unseen = new Set<string>();
   /** By what has taken them, hull points. */
   private readonly wounds = new Map<string, number>();
   /** Where it is, and where it was at the last note. */
@@ -145,6 +151,7 @@ export class FieldStory {
       world.drawMini(Object.assign(pen, { fillText: (text: string) => words.push(text) }), MINIMAP_SIZE);
     }).map(({ colour, x, y }) => `${colour} ${(x / 10).toFixed(1)} ${(y / 10).toFixed(1)}`);
     const { debris } = world.counts();
+    for (const { m } of world.parts.fragments.items) if (!isShown(m, world.scene)) this.unseen.add(`${moment}: debris`);
     const way = pos.distanceTo(this.stood ?? pos);
     const map = `КАРТА: ${[...words, ...marks].join(', ')}`;
     const lines = [
@@ -187,7 +194,7 @@ export class FieldStory {
   }
 
   async end(name: string): Promise<void> {
-    expect([...this.card.outdated, ...this.bounds.lost, ...this.juddering]).toEqual([]);
+    expect([...this.card.outdated, ...this.bounds.lost, ...this.juddering, ...this.unseen]).toEqual([]);
     const told = [...this.lines, `ИДЁТ: ${this.clocks?.running().join(', ')}`].join('\n');
     await expectKnown(`fields/${name}-told`, told, (known) => isSameNews(told, known));
     await expectPicture(`fields/${name}-film`, this.views.join('\n\n'), SLIPS);

@@ -1,4 +1,4 @@
-import { PerspectiveCamera } from 'three';
+import { PerspectiveCamera, type Vector3 } from 'three';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { roundSpec } from '../../../src/catalogues/round-spec';
 import type { HeightfieldWorldContext } from '../../../src/engine/contracts/world-context';
@@ -38,7 +38,11 @@ test.each([
   expect([ground.gun.pull(), ground.gun.pull()]).toEqual([true, false]);
   expect(ground.rounds.camera.shot).toBe(ground.rounds.shots[0]);
   ground.run(3);
-  const puffs = vi.spyOn(ground.effects, 'puff');
+  const [fire] = ground.fires.list;
+  const puffs: { size: number; away: number }[] = [];
+  vi.spyOn(ground.effects, 'puff').mockImplementation((at, _drift, size) => {
+    puffs.push({ size, away: fire!.p.distanceTo(at as Vector3) });
+  });
   ground.run(1);
   expect(ground.blasts).toHaveLength(blasts);
   expect(ground.blasts.filter(({ hit }) => hit === behind)).toEqual([]);
@@ -48,7 +52,8 @@ test.each([
   // Twice a second.
   expect(ground.counts.burns).toBeLessThan(9);
   // Flames, and the smoke over them.
-  expect(new Set(puffs.mock.calls.map(([, , size]) => size)).size).toBe(burns ? 2 : 0);
+  expect(new Set(puffs.map(({ size }) => size)).size).toBe(burns ? 2 : 0);
+  for (const { away } of puffs) expect(away).toBeLessThan(4);
   expect(ground.rounds.report()).toEqual({ rounds: [], kinetics: 0 });
   // Its camera has come back.
   expect(ground.rounds.camera.state().phase).toBe('idle');
@@ -143,7 +148,7 @@ test('the camera follows alike at any frame rate, and hides the tank from its si
 });
 
 test('the next view is one of the round that the camera follows, and else one of the tank', () => {
-  const { hands, gun, rounds, camera, run } = provingGround(context);
+  const { hands, gun, rounds, camera, drawer, player, run } = provingGround(context);
   const eye = new PerspectiveCamera();
   const views = [false, true].map((follow) => {
     hands.follow = follow;
@@ -157,4 +162,10 @@ test('the next view is one of the round that the camera follows, and else one of
     [1, 0],
     [1, 1],
   ]);
+  // Whoever holds the sight still sees his tank in the film.
+  hands.zoom = true;
+  drawer.whilePosed(0, () => {
+    camera.place(eye, 0);
+    expect(player.t.g.visible).toBe(true);
+  });
 });

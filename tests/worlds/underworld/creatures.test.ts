@@ -271,6 +271,27 @@ test('on a hillside its ring lies on the ground, and strikes whoever is inside, 
   expect(hits).toEqual([true, false]);
 });
 
+test('a spider does not leap at a tank on the bridge above it', () => {
+  const spider = spawn('spider', 70) as Spider;
+  world.cave.driver.setDown({ x: 0, y: world.support(0, 0, 60), z: 0 }, Math.PI / 2);
+  expect(player.pos.y).toBeGreaterThan(30);
+  spider.hit(1);
+  expect(run(8, () => spider.warning.visible)).toBe(false);
+});
+
+test('a spider calls its leap off when a shell digs a pit of lava where it would land', () => {
+  const { driver, life, floor } = world.cave;
+  driver.setDown({ x: 55, y: 0, z: -130 }, 0);
+  const spider = life.spawn({ type: 'spider', x: 55, z: -105, id: 0 }) as Spider;
+  expect(run(12, () => spider.behavior === 'windup')).toBe(true);
+  const { x, z } = spider.attackTarget!;
+  floor.dig(x, z, 9, 6);
+  expect(run(2.5, () => spider.behavior !== 'windup')).toBe(true);
+  expect(spider).toMatchObject({ behavior: 'pursue', attacks: 0, warning: { visible: false } });
+  run(0.5);
+  expect(spider.behavior).toBe('pursue');
+});
+
 test('a leap that meets a wall ends on the ground and hurts nobody', () => {
   const spider = spawn('spider', 26);
   run(8, () => spider.behavior === 'lunge' && spider.stateTime > 0.2);
@@ -429,11 +450,14 @@ test('the tracks, the laser and every kind of round hurt a spider', () => {
     const line = spider.aimPoint().sub(world.ctx.launch().origin);
     player.elev = Math.atan2(line.y, line.z);
   };
-  expect(
-    hurts(14, () => keys.move(1, 0)),
-    'tracks',
-  ).toBe(true);
-  keys.move(0, 0);
+  for (const way of [1, -1]) {
+    const drive = (): void => {
+      world.cave.driver.setDown(YARD, way > 0 ? 0 : Math.PI);
+      keys.move(way, 0);
+    };
+    expect(hurts(14, drive), `tracks, throttle ${way}`).toBe(true);
+    keys.move(0, 0);
+  }
   for (const ammo of ammoCycle) {
     keys.ammo(ammo);
     const fire = (spider: Creature): void => {

@@ -66,13 +66,16 @@ test('a round meets caps but no ferns, and a blast bursts six fungi at most', ()
   expect(patch.segmentContact(above(fern.pos, 9), fern.pos)).toBeUndefined();
   world.cave.explode(above(patch.pos, -2), 9, 30);
   expect([patch.alive, flora.state().fracture]).toMatchObject([false, { sporeBursts: 6, sporeClouds: 4 }]);
-  const clouds = world.scene.children.filter((cloud) => cloud instanceof Specks && cloud.visible);
+  const clouds = world.scene.children.filter((cloud) => cloud instanceof Specks && cloud.visible) as Specks[];
   expect(clouds.filter(({ position }) => position.distanceTo(patch.pos) < 15).length).toBe(4);
   pass(game, 4);
   expect(flora.state().fracture.sporeClouds).toBe(0);
   flora.destroy(flora.patches.find(({ alive }) => alive)!.entries.find(({ alive }) => alive)!);
-  pass(game, 1);
-  expect(flora.state().fracture.sporeClouds).toBe(1);
+  const thickness = [0.5, 1.5, 1.5].map((seconds) => {
+    pass(game, seconds);
+    return Math.max(...clouds.map(({ visible, material }) => (visible ? material.opacity : 0)));
+  });
+  expect([flora.state().fracture.sporeClouds, thickness.toSorted((a, b) => b - a)]).toEqual([1, thickness]);
   // Its spores shine as the fungus did.
   const isAmber = (['umbrella', 'shelf', 'umbrella'] as const).map((kind) => {
     const entries = flora.patches.filter(({ alive }) => alive).flatMap((living) => living.entries);
@@ -156,15 +159,21 @@ test('the tracks reach every fungus, wherever it stands in its patch', () => {
   const { player } = world;
   vi.spyOn(flora.fracture, 'break').mockReturnValue();
   const place = player.pos.clone();
-  player.sp = 5;
-  for (const entry of flora.entries) {
-    player.pos.copy(entry.pos);
-    flora.update(0);
-  }
+  const living = () => flora.entries.filter(({ alive }) => alive).length;
+  const driveOver = (above: number) => {
+    for (const { pos } of flora.entries) {
+      player.pos.copy(pos).y += above;
+      flora.update(0);
+    }
+    return living();
+  };
+  // Backwards, too, but not from the deck above.
+  player.sp = -5;
+  const before = living();
+  expect([driveOver(20), driveOver(0)]).toEqual([before, 0]);
   player.pos.copy(place);
   player.sp = 0;
   vi.restoreAllMocks();
-  expect(flora.entries.filter(({ alive }) => alive)).toEqual([]);
 });
 
 test('prisms sit in the rock with room below, in every room but the wet ones', () => {

@@ -98,6 +98,8 @@ test('the excavator opens the gallery, and its pad mends the tank once, when not
   cave.creatures.push({ ...spiderAt(roomSpot(room, 4, 55)), alive: false });
   cave.wait(6);
   expect([working.phase, player.hp, rewards.slice(-2)]).toEqual(['claimed', 85, [250, 350]]);
+  // The bucket stays out of the way.
+  expect(machine.poseAngle).toBeCloseTo(-0.85);
   expect(colours.add(ring()).size).toBe(3);
   cave.setDown({ x: 0, y: 0, z: -108 });
   const back = checkpoints.destination();
@@ -120,6 +122,11 @@ test('shells open the gallery as well, and the excavator clears what they leave'
   machine.structure.release(machine.switchId);
   other.wait(15);
   expect([other.working.phase, other.working.hint()?.[0]]).toEqual(['open', 'ПРОХОД ОТКРЫТ · РЕМОНТ ВПЕРЕДИ']);
+  // The pad mends no more than there is to mend.
+  other.player.hp = 90;
+  other.setDown(other.working.depot);
+  other.wait(3);
+  expect([other.working.claimed, other.player.hp]).toEqual([true, 100]);
 });
 
 test('the machines dig as they should, and what they dig falls', async () => {
@@ -145,6 +152,13 @@ test('the machines dig as they should, and what they dig falls', async () => {
     shoot('when it has done');
   }
   await film.expect('machines');
+  // Elsewhere an excavator digs craters, under its bucket.
+  const { structure, switchId, arm } = industry.machines[0]!;
+  other.setDown(new Vector3(structure.pos.x + 16, 0, structure.pos.z));
+  structure.release(switchId);
+  other.wait(1);
+  const tooth = structure.partCentre(structure.parts.get(arm.at(-1)!.id)!);
+  expect(other.craters.at(-1)!.distanceTo(tooth)).toBeLessThan(5);
 });
 
 test('an anchor is earned by dwelling, and recovery leaves a cratered one for an older', () => {

@@ -84,6 +84,16 @@ test('a spider on its way turns round as soon as the tank is elsewhere', () => {
   expect(headings).toEqual([-1, 1]);
 });
 
+test('a spider comes to the bank before a tank beyond the lava', () => {
+  const bank = layout.channel - 4;
+  const walker = Object.assign(standIn({ x: 0, y: 0, z: bank - 36 }), { yaw: Math.PI });
+  for (let step = 0; step < 80; step++) {
+    time += 0.1;
+    stepTowards(walker, { x: 0, y: 0, z: layout.channel + layout.channelWidth + 5 });
+  }
+  expect([walker.pos.z > bank - 16, walker.pos.z < layout.channel]).toEqual([true, true]);
+});
+
 test('the way from the ramp to its far side leads over the bridge, until that is holed', () => {
   const nearestToMiddle = () =>
     Math.min(...navigation.find(route[8]!, route[24]!, 5.25)!.map((id) => navigation.nodes[id]!.point.length()));
@@ -105,6 +115,8 @@ test('lava, edges, walls and streamed-out machines refuse steps, leaps and fligh
   expect([-45, 10].map((out) => movement.canLunge(spider, roomSpot(room, 0, out)))).toEqual([true, false]);
   expect([-45, 0].map((out) => movement.canFly(bat, roomSpot(room, 2.5, out, 8)))).toEqual([true, false]);
   expect(movement.canFly(bat, roomSpot(room, 60, -22, 8))).toBe(false);
+  // Nor through the vault.
+  expect(movement.canFly(bat, roomSpot(room, 2.5, -22, 48))).toBe(false);
   expect(movement.flightLimits(route[16]!)).toEqual({ min: expect.closeTo(43.6), max: expect.closeTo(107.4) });
   expect(movement.flightLimits(room.interior).max - room.interior.y).toBeLessThan(22);
 });
@@ -132,6 +144,11 @@ test('a walker that is hemmed in yields, may step away from a neighbour, and lea
   expect(movement.walkYaw(walker, { x: 30, y: 0, z: -60 })).toBe(0);
   expect([walker.walkBlock, walker.walkRoute?.mode]).toEqual(['crowd', 'yield']);
 
+  // Nobody is in the way who walks on another deck.
+  for (const other of ring) other.pos.y = 20;
+  movement.walkYaw(walker, { x: 30, y: 0, z: -60 });
+  expect([walker.walkBlock, walker.walkRoute?.mode]).toEqual([null, 'direct']);
+  for (const other of ring) other.pos.y = 0;
   creatures.length = 2;
   ring[0]!.pos.set(1, 0, -60);
   expect([-0.2, 0.2].map((x) => navigation.space(walker, { x, y: 0, z: -60 }).allowed)).toEqual([true, false]);

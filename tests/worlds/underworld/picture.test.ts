@@ -52,7 +52,7 @@ test('the cave is lit round the tank, wherever it drives, and by a blast for a m
     expect(lights.searchlight.intensity).toBeGreaterThan(1000);
     expect(lights.key.castShadow).toBe(level > 0);
   }
-  player.ty = 1.2;
+  Object.assign(player, { ty: 1.2, elev: 0.5 });
   run(STEP);
   world.render(game.stage.renderer, game.stage.camera, 0);
   const floor = compileShaders(world.scene).find(({ material }) => material === floorView.tiles.material)!;
@@ -389,13 +389,13 @@ describe('what is painted', () => {
     setOff(0);
     run(STEP);
     const words: string[] = [];
-    const lines: [x: number, y: number][] = [];
+    const lines: [x: number, y: number, colour: unknown][] = [];
     let land: NotedCanvas | undefined;
     const draw = () =>
       readMinimap((pen) => {
         Object.assign(pen, {
           fillText: (text: string) => words.push(text),
-          lineTo: (x: number, y: number) => lines.push([x, y]),
+          lineTo: (x: number, y: number) => lines.push([x, y, pen.strokeStyle]),
           drawImage: (image: NotedCanvas) => (land = image),
         });
         world.drawMini(pen, 186);
@@ -420,10 +420,24 @@ describe('what is painted', () => {
     expectAt('#c9edee', ...machines(false));
     expectAt('#e2b86c', world.working.origin);
     expectAt('#ebce84', layout.dock);
-    const turn = world.expanse.route[20]!;
-    const bend = [186 * (turn.x / grid.width + 0.5), 186 * (turn.z / grid.depth + 0.5)];
-    expect(lines.some(([x, y]) => Math.hypot(x - bend[0]!, y - bend[1]!) < 1)).toBe(true);
-    expect(words).toEqual([`ШТРЕК ↑${Math.round(world.working.depot.y)}м`, '0 м / ВЫРАБОТКА']);
+    // Of the ramp's two turns the part that the tank is on stands out.
+    const { route } = world.expanse;
+    const coloursAt = (point: number): Set<unknown> => {
+      const bend = [186 * (route[point]!.x / grid.width + 0.5), 186 * (route[point]!.z / grid.depth + 0.5)];
+      const here = lines.filter(([x, y]) => Math.hypot(x - bend[0]!, y - bend[1]!) < 1);
+      return new Set(here.map(([, , colour]) => colour));
+    };
+    const fromBelow = [4, 20].map((point) => coloursAt(point).size);
+    const { y } = player.pos;
+    player.pos.y = route[52]!.y;
+    lines.length = 0;
+    draw();
+    player.pos.y = y;
+    expect([fromBelow, [4, 20].map((point) => coloursAt(point).size)]).toEqual([
+      [2, 1],
+      [1, 2],
+    ]);
+    expect(words.slice(0, 2)).toEqual([`ШТРЕК ↑${Math.round(world.working.depot.y)}м`, '0 м / ВЫРАБОТКА']);
 
     const isRedAt = (x: number, z: number) => {
       const [red, , blue] = land!.colourAt((x + grid.half) / grid.cell, Math.round((z + grid.halfZ) / grid.cell));

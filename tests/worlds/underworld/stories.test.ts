@@ -213,8 +213,8 @@ test('a bat banks into its turn and spits fire', async () => {
 });
 
 test('the helicopter takes the tank home', async () => {
-  const { world, story, note, pass, park, setOff } = begin();
-  const { dock } = world.layout;
+  const { world, story, note, paint, pass, park, setOff } = begin();
+  const { dock, shaft } = world.layout;
   const pad: Shot = [new Vector3(dock.x + 26, 12, dock.z - 26), new Vector3(dock.x, 6, dock.z)];
   for (const furnace of world.furnaces) breakOff(furnace, furnace.core);
   setOff(0);
@@ -232,8 +232,22 @@ test('the helicopter takes the tank home', async () => {
     pass(seconds);
     note(moment);
   }
+  // Now its walls are all round him.
+  pass(4.4);
+  await paint('shaft');
   world.leave();
   note('it waits for the next one', pad);
+  // The heights of the cave, from below, from a bridge and under the shaft.
+  const [deck, next] = [world.expanse.route[10]!, world.expanse.route[12]!];
+  for (const [name, eye, target] of [
+    ['below-the-ramp', new Vector3(0.86 * deck.x, 8, 0.86 * deck.z), new Vector3().copy(next)],
+    ['over-the-lava', new Vector3(-70, world.support(-70, 0, 70) + 6, 8), new Vector3(-115, -6, 30)],
+    ['waterfall', new Vector3(34, 9, -150), new Vector3(shaft.x - 6, 34, shaft.z)],
+  ] as const) {
+    park(target);
+    pass(0.1);
+    await paint(name, [eye, target]);
+  }
   await story.end('way-home');
 });
 

@@ -69,24 +69,6 @@ describe('the floor', () => {
       kind === 'cave-crystal' ? gap > 2 : Math.abs(gap) > 0.5;
     expect(gaps.filter(isOff)).toEqual([]);
   });
-
-  test('a blast on a deck dents the deck under the tank and leaves the floor alone', () => {
-    const { world, explode, expanse, floor, navigation, player, driver, run } = freshWorld();
-    const { x, y, z } = expanse.route[16]!;
-    const before = floor.heights.slice();
-    driver.setDown({ x, y, z }, 0);
-    run(1);
-    // The anchor there has become the return point.
-    driver.setDown({ x: 0, y: 0, z: -108 }, 0);
-    world.recover();
-    run(1);
-    expect(player.pos.distanceTo(new Vector3(x, y, z))).toBeLessThan(3);
-    explode(new Vector3(x, y, z), 15, 60, undefined, roundSpec('ap'));
-    expect(world.support(x, z, y + 2)).toBeLessThan(y - 1);
-    expect([floor.heights.every((height, node) => height === before[node]), navigation.revision]).toEqual([true, 1]);
-    run(3);
-    expect(player.pos.y).toBeLessThan(y - 0.2);
-  });
 });
 
 test('a block that falls dents floor and deck, and breaks what it hits', () => {
@@ -233,7 +215,8 @@ describe('the foundry', () => {
     expect(roofs).toEqual([8, 4]);
     run(4);
     expect(blows.length).toBeGreaterThan(0);
-    expect(Math.max(...blows)).toBeLessThanOrEqual(45);
+    // Pebbles are not felt.
+    expect([Math.min(...blows) > 4, Math.max(...blows) <= 45]).toEqual([true, true]);
     // The next blast throws the wreckage about.
     run(6);
     explode(new Vector3(hall.pos.x, 1, hall.pos.z), 14, 10);

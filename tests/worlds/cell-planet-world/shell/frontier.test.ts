@@ -421,6 +421,13 @@ describe('the frontier, played from its operation', () => {
       .map(Number);
     const away = Math.hypot(left - 640 * (1 + x), top - 360 * (1 - y));
     expect([shown.get('enemy-comic-bubble-0'), away < 30]).toEqual([true, true]);
+    // Its own hull is no cover for it, however low the eye.
+    const near = raider.pos.clone().lerp(at.game.player.pos, 0.12);
+    const target = raider.pos.clone().setLength(raider.pos.length() + 7);
+    at.world.inspection = { position: near.setLength(near.length() + 1), target };
+    for (let frame = 0; frame < 8; frame++) at.host.frame(50);
+    at.world.inspection = null;
+    expect(shown.get('enemy-comic-bubble-0')).toBe(true);
   });
 
   test('the virus eats the defended DNA, and a repair gives some back', () => {
