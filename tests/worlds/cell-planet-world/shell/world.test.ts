@@ -472,7 +472,7 @@ describe('the planet as a world', () => {
   });
 
   test('the scope hides the tank from the picture only; a wreck stays hidden, and breaks once', () => {
-    const { game, world, planet, camera, draw } = at;
+    const { game, world, planet, camera, pass, draw } = at;
     const { g } = game.player.t;
     const look = (frames: number) => {
       for (let frame = 0; frame < frames; frame++) draw();
@@ -502,6 +502,8 @@ describe('the planet as a world', () => {
       created,
       false,
     ]);
+    pass(1);
+    expect(look(60).distanceTo(game.player.pos), 'outside his wreck').toBeGreaterThan(15);
   });
 });
 
