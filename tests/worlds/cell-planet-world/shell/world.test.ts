@@ -481,6 +481,10 @@ describe('the planet as a world', () => {
     const behind = look(60);
     holding('ShiftLeft', () => look(30));
     expect(look(1).distanceTo(behind), 'out of it he looks over his tank as before').toBeLessThan(1);
+    world.cycleCamera();
+    holding('ShiftLeft', () => look(30));
+    expect(camera.position.distanceTo(game.player.pos), 'also from high above').toBeLessThan(10);
+    for (let press = 0; press < 2; press++) world.cycleCamera();
     const seen: boolean[] = [];
     const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => void seen.push(g.visible));
     holding('ShiftLeft', draw);
