@@ -99,6 +99,7 @@ test('a label says one line at a time, in its middle, and is sent to the card ag
     Object.assign(canvas, { width, height, getContext: () => pen }) as unknown as HTMLCanvasElement;
   const label = createTextLabel(new Group(), makeCanvas, 'ДНК');
   const { map } = label.material;
+  expect(lines).toEqual([['ДНК', 0.5]]);
   const sent = map!.version;
   label.userData.setText('ДНК ПОВРЕЖДЕНА');
   expect([lines, map!.version > sent]).toEqual([[['ДНК ПОВРЕЖДЕНА', 0.5]], true]);

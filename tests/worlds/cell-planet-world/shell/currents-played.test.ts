@@ -134,7 +134,7 @@ describe('pump and carriers, played', () => {
     expect(readPanel(planet).circulation?.label).toBe('ЖИВОЙ ТРАНСПОРТ');
   });
 
-  test('shells burst a carrier; its cargo keeps its speed, lands, leaves a spill and expires', () => {
+  test('shells burst a carrier; its cargo keeps its speed, lands and leaves a spill', () => {
     const { planet, pass, draw } = at;
     const { traffic, circulation, physics, scene } = planet;
     const carrier = traffic.entities[0]!;
@@ -179,13 +179,6 @@ describe('pump and carriers, played', () => {
     for (const slip of slips) expect(slip).toBeCloseTo(1.2 * Math.SQRT2, 0);
     pass(6);
     expect(traffic.cargo.map(({ landed }) => landed)).toEqual([true, true]);
-    pass(40);
-    expect(traffic.state().counts).toMatchObject({ moving: 1, ruptured: 1, physicalCargo: 0 });
-    const left = traffic.cargo.filter(
-      ({ group, body }) => isShown(group, scene) || physics.world.bodies.includes(body),
-    );
-    expect(left).toEqual([]);
-    expect(circulation.spills).toEqual([]);
   });
 
   test('the camera goes on with the cargo of the carrier that its shell has burst, and stays outside it', () => {
@@ -206,9 +199,23 @@ describe('pump and carriers, played', () => {
       if (cascade && phase === 'cascade' && phaseTime > 0.3)
         distances.push(camera.position.distanceTo(cascade.body.position));
     });
+    const { cascade } = world.shotCamera;
+    const ball = traffic.cargo.find(({ body }) => body === cascade?.body);
+    expect(ball?.sourcePodId, 'the load of the first one still lies about').toBe(carrier.id);
     expect(distances.length).toBeGreaterThan(30);
     expect(Math.min(...distances)).toBeGreaterThan(8);
     pass(9, () => draw() ?? world.shotCamera.phase === 'cascade-impact');
     expect(world.shotCamera.phase, 'it sees the cargo land').toBe('cascade-impact');
+  });
+
+  test('in the end nothing is left of carriers, cargo and spills', () => {
+    const { traffic, circulation, physics, scene } = at.planet;
+    at.pass(46);
+    expect(traffic.state().counts).toMatchObject({ moving: 0, ruptured: 2, physicalCargo: 0 });
+    const left = traffic.cargo.filter(
+      ({ group, body }) => isShown(group, scene) || physics.world.bodies.includes(body),
+    );
+    expect(left).toEqual([]);
+    expect(circulation.spills).toEqual([]);
   });
 });

@@ -182,5 +182,6 @@ describe('the carriers', () => {
     pass(1);
     const { group, body: rolling } = traffic.cargo[1]!;
     expect(group.quaternion.angleTo(new Quaternion().copy(rolling.quaternion))).toBeCloseTo(0);
+    expect(group.position.distanceTo(rolling.position)).toBeCloseTo(0);
   });
 });

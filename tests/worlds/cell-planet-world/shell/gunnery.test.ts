@@ -222,6 +222,23 @@ describe("the planet's gun", () => {
     game.player.reload = 0;
   });
 
+  test('the laser calls the camera back from a shell, or nobody would see what it does', () => {
+    const { game, world, planet, pass, draw } = at;
+    const follow = vi.spyOn(world.ctx, 'followEnabled').mockReturnValue(true);
+    game.player.elev = 0.6;
+    fireNow();
+    game.input.keys.KeyL = true;
+    const isFollowing = [3, 0.5].map((seconds) => {
+      pass(seconds, draw);
+      return planet.cameras.director.following;
+    });
+    game.input.keys.KeyL = false;
+    follow.mockRestore();
+    expect(isFollowing).toEqual([true, false]);
+    // It cools down.
+    pass(13);
+  });
+
   test('death calls the camera back from a shell, and ends the charge of the laser', () => {
     const { game, world, planet, pass, draw } = at;
     vi.spyOn(world.ctx, 'followEnabled').mockReturnValue(true);

@@ -432,7 +432,6 @@ describe('the planet as a world', () => {
     captions.push(host.page.texts.get('cell-planet-camera'));
     expect(captions).toEqual(['Ракурс снаряда', 'Обзор клетки']);
     const { ty, elev } = game.player;
-    host.page.show('planet-activity-marker', true);
     pass(10);
     follow.mockReturnValue(true);
     game.player.reload = 0;
@@ -440,6 +439,7 @@ describe('the planet as a world', () => {
     holding('KeyL', () => pass(0.3, draw));
     expect(planet.cameras.director.following).toBe(true);
     expect(world.laser.phase).toBe('charging');
+    host.page.show('planet-activity-marker', true);
     game.travel.exitCellPlanet();
     expect([planet.cameras.director.following, world.laser.phase]).toEqual([false, 'idle']);
     const sight = vi.spyOn(world, 'presetOrbit');
@@ -472,7 +472,7 @@ describe('the planet as a world', () => {
   });
 
   test('the scope hides the tank from the picture only; a wreck stays hidden, and breaks once', () => {
-    const { game, world, planet, camera, draw } = at;
+    const { game, world, planet, camera, pass, draw } = at;
     const { g } = game.player.t;
     const look = (frames: number) => {
       for (let frame = 0; frame < frames; frame++) draw();
@@ -481,6 +481,10 @@ describe('the planet as a world', () => {
     const behind = look(60);
     holding('ShiftLeft', () => look(30));
     expect(look(1).distanceTo(behind), 'out of it he looks over his tank as before').toBeLessThan(1);
+    world.cycleCamera();
+    holding('ShiftLeft', () => look(30));
+    expect(camera.position.distanceTo(game.player.pos), 'also from high above').toBeLessThan(10);
+    for (let press = 0; press < 2; press++) world.cycleCamera();
     const seen: boolean[] = [];
     const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => void seen.push(g.visible));
     holding('ShiftLeft', draw);
@@ -502,6 +506,8 @@ describe('the planet as a world', () => {
       created,
       false,
     ]);
+    pass(1);
+    expect(look(60).distanceTo(game.player.pos), 'outside his wreck').toBeGreaterThan(15);
   });
 });
 
