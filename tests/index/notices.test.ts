@@ -11,6 +11,9 @@ test('what the page tells of the device, and what comes of it', async () => {
   await story.tell('the browser offers to install the game', () => page.happen('beforeinstallprompt', offer));
   await story.tell('the player takes the offer', () => page.press('install'));
   expect(offers).toBe(1);
+  // Who installs it from the menu of his browser is asked no more.
+  for (const news of ['beforeinstallprompt', 'appinstalled']) page.happen(news, offer);
+  expect(isSeen(page.element('install'))).toBe(false);
 
   // A word that comes again stays as long as at first.
   for (const seconds of [2, 2]) {
@@ -34,6 +37,9 @@ test('what the page tells of the device, and what comes of it', async () => {
   const back = () => page.window.KorvantApp.back();
   await story.tell('back, on a phone', () => expect(back()).toBe(true));
   await story.tell('the settings', () => page.press('settings-open'));
+  // What was opened last is closed first.
+  page.press('diagnostics-open');
+  expect([back(), page.element('diagnostics-dialog').open]).toEqual([true, false]);
   await story.tell('back', () => expect(back()).toBe(true));
   expect(back()).toBe(false);
 

@@ -28,6 +28,8 @@ test('what a player reads from his first accident to the next run', async () => 
   await story.tell('and the run with it', () => {}, 3);
   await story.tell('the replay', () => page.press('replay-result'));
   await story.tell('Escape', () => page.key('Escape'));
+  // Enter goes on from there.
+  expect(page.document.activeElement.id).toBe('startBtn');
   await story.tell('the results', () => page.press('runs-open'));
   page.press('#runs-dialog .close');
   await story.tell('another run', () => page.press('startBtn'));

@@ -32,8 +32,12 @@ async function expectOrbit(page: OpenedPage): Promise<void> {
   expect(turns.map(({ round }) => round > 0.2)).toEqual([false, true, false]);
   const { away } = await moveCamera(page, () => page.send('c', 'wheel', { deltaY: -100 }));
   expect(away).toBeLessThan(-20);
+  // Who is up there as the run ends still gets down.
+  page.tank.finish();
+  const isUp = () => [...page.document.body.classes].some((name) => name.endsWith('-atlas'));
+  const wasUp = isUp();
   page.key('KeyM');
-  await page.play(0.2);
+  expect([wasUp, isUp()]).toEqual([true, false]);
 }
 
 test('the page tells which world the player is in, and shows a planet from orbit', async () => {

@@ -5,7 +5,7 @@ import {
   FrontSide,
   Frustum,
   type InstancedBufferGeometry,
-  type InstancedMesh,
+  InstancedMesh,
   type Material,
   Matrix4,
   Mesh,
@@ -103,6 +103,20 @@ export function puffsIn(scene: Object3D): Vector3[] {
     for (let puff = 0; puff < instanceCount!; puff++) puffs.push(new Vector3().fromBufferAttribute(places, puff));
   });
   return puffs;
+}
+
+/** The feet of all bushes, ferns and reeds that grow there: each kind is drawn in one go. */
+export function plantsIn(undergrowth: Object3D): Vector3[] {
+  const feet: Vector3[] = [];
+  const matrix = new Matrix4();
+  undergrowth.traverseVisible((bed) => {
+    if (!(bed instanceof InstancedMesh)) return;
+    for (let plant = 0; plant < bed.count; plant++) {
+      bed.getMatrixAt(plant, matrix);
+      feet.push(new Vector3().setFromMatrixPosition(matrix));
+    }
+  });
+  return feet;
 }
 
 /** The names of shapes whose light falls on their inner side, or that stand nowhere. */

@@ -13,6 +13,8 @@ export interface ScreenPlace {
 /** A mark of the minimap, in px from the map's middle; up is positive. */
 export interface MapMark extends ScreenPlace {
   readonly colour: string;
+  /** px across. */
+  readonly size: number;
 }
 
 /** Something that the camera sees. */
@@ -90,7 +92,7 @@ export function readMinimap(draw: (context: CanvasRenderingContext2D) => void): 
   const marks: MapMark[] = [];
   const half = MINIMAP_SIZE / 2;
   let origin = { x: half, y: half };
-  let arc: ScreenPlace | undefined;
+  let arc: Omit<MapMark, 'colour'> | undefined;
   const mark = (colour: string): void => {
     if (arc) marks.push({ ...arc, colour });
   };
@@ -100,13 +102,13 @@ export function readMinimap(draw: (context: CanvasRenderingContext2D) => void): 
     beginPath: () => (arc = undefined),
     translate: (x: number, y: number) => (origin = { x: half - x, y: half - y }),
     restore: () => (origin = { x: half, y: half }),
-    arc: (x: number, y: number) => (arc = { x: x - origin.x, y: origin.y - y }),
+    arc: (x: number, y: number, radius: number) => (arc = { x: x - origin.x, y: origin.y - y, size: 2 * radius }),
     fill: () => mark(pen.fillStyle),
     stroke: () => mark(pen.strokeStyle),
     fillRect: (x: number, y: number, width: number, height: number) =>
-      marks.push({ x: x + width / 2 - half, y: half - y - height / 2, colour: pen.fillStyle }),
+      marks.push({ x: x + width / 2 - half, y: half - y - height / 2, size: width, colour: pen.fillStyle }),
     strokeRect: (x: number, y: number, width: number, height: number) =>
-      marks.push({ x: x + width / 2 - half, y: half - y - height / 2, colour: pen.strokeStyle }),
+      marks.push({ x: x + width / 2 - half, y: half - y - height / 2, size: width, colour: pen.strokeStyle }),
   };
   const context = new Proxy<object>(pen, { get: (target, name) => Reflect.get(target, name) ?? (() => undefined) });
   draw(context as CanvasRenderingContext2D);

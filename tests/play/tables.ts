@@ -1,3 +1,5 @@
+import { expectKnown } from './picture';
+
 const NAME = 40;
 const NUMBER = 8;
 
@@ -13,4 +15,23 @@ export function writeTable(titles: readonly string[], rows: Iterable<readonly [s
 export function readTable(table: string): Map<string, number[]> {
   const [, ...lines] = table.split('\n');
   return new Map(lines.map((line) => [line.slice(0, NAME), line.slice(NAME).trim().split(/\s+/).map(Number)]));
+}
+
+/** Of each column, and as a share of the number. */
+interface Slack {
+  readonly least: readonly number[];
+  readonly share: number;
+}
+
+/** Compares a table with the known one: the same rows, with numbers of about the same size. */
+export async function expectTable(name: string, table: string, { least, share }: Slack): Promise<void> {
+  await expectKnown(name, table, (known) => {
+    const [rows, others] = [readTable(table), readTable(known)];
+    const isAlike = ([row, numbers]: [string, number[]]): boolean =>
+      numbers.every((number, at) => {
+        const other = others.get(row)?.[at] ?? Number.NaN;
+        return Math.abs(number - other) <= least[at]! + share * Math.abs(other);
+      });
+    return rows.size === others.size && [...rows].every(isAlike);
+  });
 }

@@ -48,24 +48,32 @@ function keepDiary(
     diary.noteRelease(piece, velocity, spin);
     return detach(piece, velocity, spin);
   };
-  battle.explode = (at, radius, damage, ...rest) => {
+  battle.explode = (at, radius, damage, power = 1, spec = {}) => {
     struck.push(new Vector3().copy(at));
-    diary.note(`burst of ${radius} m`, at, 1, { 'damage, tens': damage / 10 });
-    return explode(at, radius, damage, ...rest);
+    diary.note(`burst of ${radius} m`, at);
+    diary.noteOrder('burst', radius, damage, power, `hole ${spec.crater ?? 1}`);
+    return explode(at, radius, damage, power, spec);
   };
   Object.assign<WorldEffects, Partial<WorldEffects>>(battle.effects, {
-    spawnParticle: (x, y, z, vx, up, vz, red, green, _blue, _opacity, size, _life, { add = true } = {}) =>
-      diary.note(add ? 'glowing particles' : 'particles', { x, y, z }, 1, {
+    // By their colours: a flame at the muzzle, a tracer and the dust behind a tank each go their own way.
+    spawnParticle(x, y, z, vx, up, vz, red, green, blue, opacity, size, life, { add = true } = {}) {
+      const tint = [red, green, blue].map((part) => Math.round(9 * part)).join('');
+      const kind = `${add ? 'glow' : 'haze'} ${tint}`;
+      diary.note(kind, { x, y, z }, 1, {
         'm/s along': Math.hypot(vx, vz),
         'm/s up': up,
-        'red, tenths': 10 * red,
-        'green, tenths': 10 * green,
         'm behind a round': behindRound({ x, y, z }),
-        'dm wide': 10 * size,
-      }),
-    smokePuff: (at, size) =>
-      diary.note('smoke', at, 1, { 'dm wide': 10 * size, 'm north': Math.max(0, at.z - middle.z) }),
-    firePuff: (at, size) => diary.note('flames', at, 1, { 'dm wide': 10 * size }),
+      });
+      diary.noteOrder(kind, opacity, size, 'm', life, 's');
+    },
+    smokePuff(at, size) {
+      diary.note('smoke', at, 1, { 'm north': Math.max(0, at.z - middle.z) });
+      diary.noteOrder('smoke', size);
+    },
+    firePuff(at, size) {
+      diary.note('flames', at);
+      diary.noteOrder('flames', size);
+    },
     sparkBurst(at, isBig) {
       struck.push(new Vector3().copy(at));
       diary.note(isBig ? 'bright sparks' : 'sparks', at);
@@ -76,8 +84,11 @@ function keepDiary(
   });
   Object.assign<Sounds, Partial<Sounds>>(battle.sound, {
     att: (away) => 1 / (1 + away / 50),
-    n: (_seconds, _from, _to, gain) => diary.note('noises', undefined, 1, { 'loud, %': 100 * gain }),
-    tone: (from) => diary.note(`tones from ${from} Hz`),
+    n(seconds, from, to, gain) {
+      diary.note('noises', undefined, 1, { 'loud, %': 100 * gain });
+      diary.noteOrder('noise', seconds, from, to);
+    },
+    tone: (...sound) => diary.noteOrder('tone', ...sound),
     hit: (away) => diary.note('clangs', undefined, 1, { 'm off': away }),
     boom: (away, size) => diary.note('booms', undefined, 1, { 'm off': away, 'size, tenths': 10 * size }),
     shot: () => diary.note('shots'),
@@ -152,7 +163,7 @@ function filmOf(range: ReturnType<typeof firingRange>, seconds: number, middle: 
   };
 }
 
-test.each(ammoCycle)('a round of %s, for a tank before a house', async (ammo) => {
+test.each([...ammoCycle, 'he'] as const)('a round of %s, for a tank before a house', async (ammo) => {
   const range = firingRange({ random });
   const foe = range.enemy(0, 60, { yaw: Math.PI - 0.4 });
   const house = buildHouse(range.structures, { x: 3, y: 5, z: 74 });
@@ -176,6 +187,8 @@ test('shells, a beam, a blast and a fire wear the player down, and the crew mend
   const range = firingRange({ random });
   const { battle, combat, player, physics } = range;
   player.hp = player.hpMax = 1000;
+  // One more hit, and they burn.
+  player.combat.modules.ammo = 75;
   const film = filmOf(range, 16, player.pos);
   const shell = (height: number) => () =>
     battle.spawnSimpleShot({ x: 30, y: 5 + height, z: 0 }, { x: -90, y: 0.6, z: 0 }, 'e', 34, 11, 0.4);

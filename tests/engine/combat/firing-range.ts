@@ -42,13 +42,15 @@ const STEP = 1 / 60;
 const GROUND = 5; // m
 
 /** The flat map's own combat on level ground, with the player at the origin looking along +z. */
-export function firingRange({ touchMode = false, random = new GameplayRandom(1) as GameRandom } = {}) {
+export function firingRange({ touchMode = false, random = new GameplayRandom(1) as GameRandom, halfZ = 240 } = {}) {
   const scene = new Scene();
-  const terrain = levelTerrain({ level: GROUND });
-  const { heights, segments, half, cell, depthSegments, halfZ } = terrain;
+  const terrain = levelTerrain({ level: GROUND, halfZ });
+  const { heights, segments, half, cell, depthSegments } = terrain;
   const physics = new TerrainPhysics(heights, segments, half, cell, depthSegments, halfZ);
   const registry = new SurfaceRegistry(half, halfZ);
   const messages: string[] = [];
+  /** Points. */
+  const rewards: number[] = [];
   const blasts: { id?: string; R: number; at: Vector3; time: number }[] = [];
   const deaths: string[] = [];
   const flags = { started: true, paused: false, ended: false, godMode: false };
@@ -90,7 +92,10 @@ export function firingRange({ touchMode = false, random = new GameplayRandom(1) 
     physics,
     ground: terrain,
     feed: {
-      reward: (_points, text = '') => void messages.push(text),
+      reward(points, text = '') {
+        rewards.push(points);
+        messages.push(text);
+      },
       message: (text) => void messages.push(text),
       showBigText: nothing,
     },
@@ -205,6 +210,7 @@ export function firingRange({ touchMode = false, random = new GameplayRandom(1) 
     page,
     flags,
     messages,
+    rewards,
     blasts,
     seen,
     colours,

@@ -262,7 +262,7 @@ function record(
   // Nothing of what was there before may cling to the next effect.
   air.blast(place(-90, 1), 9);
   shots.impact(place(90, 0), shell('he', 0x00ff00), way(9, 0));
-  shots.trail({ p: place(90, 9), v: way(0, 99), m: new Object3D() });
+  for (let puff = 0; puff < 90; puff++) shots.trail({ p: place(90, 9), v: way(0, 99), m: new Object3D() });
   run(15);
   // A card keeps what it was sent until it is told of something new.
   const card = new GraphicsCard(1);

@@ -68,6 +68,9 @@ test('a barrage stays within its pool, and leaves nothing to draw', () => {
     thrown = clods.count;
   }
   expect(plumes.billows.count).toBeLessThanOrEqual(MOST_BILLOWS);
+  plumes.blast({ x: 900, y: 5, z: 0 }, 15);
+  run(0.1);
+  expect(drawn('ball').filter(({ x }) => x > 800).length, 'the newest is seen best').toBeGreaterThan(20);
   expect(drawn('ball').every((centre) => Number.isFinite(centre.length()))).toBe(true);
   run(50);
   expect(scene.children.filter(({ visible }) => visible)).toEqual([]);
@@ -91,8 +94,10 @@ test('clods come to rest on the ground, and follow it into a crater', () => {
   for (const level of [5, 3]) {
     ground.level = level;
     run(6);
-    plumes.chips.mesh.getMatrixAt(0, matrix);
-    expect(matrix.elements[13]).toBeCloseTo(level, 0);
+    for (let clod = 0; clod < plumes.chips.mesh.count; clod++) {
+      plumes.chips.mesh.getMatrixAt(clod, matrix);
+      expect(matrix.elements[13]).toBeCloseTo(level, 0);
+    }
   }
 });
 

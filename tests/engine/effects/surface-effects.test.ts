@@ -63,6 +63,7 @@ test('shaking adds up to a limit, and tracks and burns stay on the ground', () =
     view,
     marks,
     plumes,
+    press: (x, z) => void left.push(`grass at ${x}, ${z}`),
   });
   effects.addShake(2);
   effects.addShake(2);
@@ -70,7 +71,7 @@ test('shaking adds up to a limit, and tracks and burns stay on the ground', () =
   effects.stampTrack(1, 2, 0, false);
   effects.addScorch(new Vector3(), 3);
   effects.update(0.1);
-  expect(left).toEqual(['print', 'burn', 'fading']);
+  expect(left).toEqual(['print', 'grass at 1, 2', 'burn', 'fading']);
   effects.sparkBurst(new Vector3(), false);
   expect(effects.particles.count).toBe(14);
 });

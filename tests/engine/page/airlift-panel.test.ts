@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { AirliftPanel } from '../../../src/engine/page/airlift-panel';
 import { getOrMake } from '../../../src/math/maps';
 import { FakePage } from '../../play/fake-page';
+import { flight } from '../structures/aircraft/flight';
 
 /** A page with an element for the panel, whose buttons are found by their marks. */
 function pageWithPanel() {
@@ -21,22 +21,26 @@ function pageWithPanel() {
 
 test('the buttons under the helicopter fly it while they are held, and do nothing in a pause', () => {
   const { page, act } = pageWithPanel();
-  const told: unknown[] = [];
-  let isPaused = false;
-  new AirliftPanel(page).open(
-    {
-      isPaused: () => isPaused,
-      switchPilot: () => void told.push('pilot'),
-      changeHeight: (direction) => void told.push(direction),
-      land: () => void told.push('land'),
-    },
-    true,
-  );
+  const { airlift, pause, fly } = flight({ page });
   expect(page.shown.get('airlift-controls')).toBe(true);
-  for (isPaused of [false, true]) {
+  fly(20);
+  const told = [true, false].map((isPaused) => {
+    pause.on = isPaused;
     act('ПИЛОТИРОВАТЬ', 'click');
-    for (const label of ['ВЫШЕ', 'НИЖЕ']) for (const event of ['pointerdown', 'pointerup']) act(label, event);
+    fly(1);
+    const climbs = ['ВЫШЕ', 'НИЖЕ'].flatMap((label) =>
+      ['pointerdown', 'pointerup'].map((event) => {
+        const { y } = airlift.position;
+        act(label, event);
+        fly(1);
+        return Math.sign(Math.round(airlift.position.y - y));
+      }),
+    );
     act('ПОСАДИТЬ', 'click');
-  }
-  expect(told).toEqual(['pilot', 1, 0, -1, 0, 'land', 0, 0]);
+    return [...climbs, airlift.phase];
+  });
+  expect(told).toEqual([
+    [0, 0, 0, 0, 'orbit'],
+    [1, 0, -1, 0, 'landing'],
+  ]);
 });

@@ -163,6 +163,21 @@ test('as long as the same bodies touch, a long battle takes no more room than a 
   expect([before > 0, roomOf(physics.world) - before]).toEqual([true, 0]);
 });
 
+test('of six hundred boxes each is told of its landing once', () => {
+  const physics = flatGround();
+  const landings: number[] = [];
+  for (let index = 0; index < 600; index++) {
+    landings.push(0);
+    const box = dropBox(physics, [2 * (index % 25) - 25, 0.51, 2 * Math.floor(index / 25) - 25]);
+    box.addEventListener('collide', () => landings[index]!++);
+  }
+  run(physics, 0.2);
+  expect(Math.min(...landings)).toBeGreaterThan(0);
+  const before = [...landings];
+  run(physics, 0.2);
+  expect(landings).toEqual(before);
+});
+
 test('what lies asleep on a wall falls when the wall is gone', () => {
   const physics = flatGround();
   const standing = wall(physics, 0, 1.5);

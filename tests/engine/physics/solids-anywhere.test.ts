@@ -189,6 +189,28 @@ test('two boxes push each other apart in the same way, whether they are known as
   expect(touching).toBeGreaterThan(80);
 });
 
+test.each(['plain', 'hillside'])('a ball that is in a %s to its middle is pushed up out of it', (floor) => {
+  const ball = new MarkedBody({ mass: 10, shape: new Sphere(0.6), position: new Vec3(0.4, -0.3, 0.7) });
+  const [touch] = touchesOf(ball, floors[floor]!());
+  expect([touch?.depth, touch?.normal.y]).toEqual([expect.closeTo(0.9), expect.closeTo(1)]);
+});
+
+test.each([
+  { face: 'top', at: [0, -0.3, 0], out: [0, 1, 0] },
+  { face: 'underside', at: [0, -1.7, 0], out: [0, -1, 0] },
+  { face: 'flank', at: [9.7, -1, 0], out: [1, 0, 0] },
+  { face: 'end', at: [0, -1, -9.7], out: [0, 0, -1] },
+] as const)(
+  'a ball that is in a slab to its middle is pushed out through the nearest side, the $face',
+  ({ at, out }) => {
+    const ball = new MarkedBody({ mass: 10, shape: new Sphere(0.6), position: new Vec3(...at) });
+    const [touch] = touchesOf(ball, floors.slab!(), anyTurn());
+    expect([touch?.depth, ...(touch?.normal.toArray() ?? [])]).toEqual(
+      [0.9, ...out].map((value) => expect.closeTo(value)),
+    );
+  },
+);
+
 /** Each runs along another side of the triangles that the ground is made of. */
 test.each<[string, (column: number, row: number) => number]>([
   ['along the columns', (column) => column - 2],

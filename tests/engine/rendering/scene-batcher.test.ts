@@ -108,14 +108,17 @@ test('a batch sends its places and colours again only when they have changed', (
 
 test('what a batch would draw differently stays by itself', () => {
   const { paint, put, drawFrame } = stage();
-  const glowing = paint.fleetPaintMaterial('army');
-  glowing.emissive.set(0xff0000);
   const odd = [{ transparent: true }, { emissive: 0xff0000 }, { vertexColors: true }, { flatShading: false }];
-  for (const material of [...odd.map((more) => matte(0xffffff, more)), glowing]) put(0, material);
-  put(0, matte(0xffffff)).scale.x = -1;
+  for (let pair = 0; pair < 2; pair++) {
+    // A tank glows where it was struck.
+    const glowing = paint.fleetPaintMaterial('army');
+    glowing.emissive.set(0xff0000);
+    for (const material of [...odd.map((more) => matte(0xffffff, more)), glowing]) put(0, material);
+    put(0, matte(0xffffff)).scale.x = -1;
+  }
   put(0, matte(0xffffff));
   put(0, matte(0xffffff));
-  expect(drawFrame().map(({ length }) => length)).toEqual([1, 1, 1, 1, 1, 1, 2]);
+  expect(drawFrame().map(({ length }) => length)).toEqual([...Array(12).fill(1), 2]);
 });
 
 test('tanks of all skins, whole or burnt, share a call and keep their looks apart', () => {

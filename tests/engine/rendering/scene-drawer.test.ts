@@ -79,6 +79,23 @@ test('a frame shows its own moment, and leaves the scene as it was even when it 
   expect(drawer.state()).toEqual({ batches: 1, batched: 4, refused: 0 });
 });
 
+test('what is put elsewhere is drawn there at once, not somewhere on its way', () => {
+  const { scene, physics, drawer, renderer, camera, box } = world();
+  const walker = box();
+  scene.add(walker);
+  drawer.movers.add(walker);
+  const seenAt = (x: number): number => {
+    walker.position.x = x;
+    physics.world.time += 1 / 60;
+    let seen = Number.NaN;
+    drawer.draw(renderer, camera, 0.01, () => {
+      seen = walker.position.x;
+    });
+    return seen;
+  };
+  expect([0, 0.1, 60, 60.1].map(seenAt)).toEqual([0, 0.04, 60, 60.04].map((x) => expect.closeTo(x)));
+});
+
 test('what stands outside the view is in a frame only while its shadow is drawn', () => {
   const { drawer, renderer, camera, box } = world();
   const sun = new DirectionalLight();

@@ -3,11 +3,12 @@ import { ChainImpacts } from '../../../src/engine/combat/blasts/chain-impacts';
 import { DebrisPool } from '../../../src/engine/combat/debris/debris-pool';
 import { DebrisRelease } from '../../../src/engine/combat/debris/detach-debris';
 import { TerrainPhysics } from '../../../src/engine/combat/tank/terrain-physics';
-import type { GameEntity } from '../../../src/engine/contracts/game-entity';
+import type { GameEntity, Updatable } from '../../../src/engine/contracts/game-entity';
 import type { HeightAt } from '../../../src/engine/contracts/ground-queries';
 import type { FrontierContext, StructureContext } from '../../../src/engine/contracts/structure-context';
 import { DebrisDust } from '../../../src/engine/effects/debris-dust';
 import { FlatGround } from '../../../src/engine/ground-frame/flat-ground';
+import { SurfaceRegistry } from '../../../src/engine/runtime/state/surface-registry';
 import { Diary } from './film';
 
 const STEP = 1 / 60;
@@ -29,7 +30,8 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
   const chains = new ChainImpacts(physics, { impact: (record) => record.target.gameEntity?.impact?.(record) ?? false });
   const pool = new DebrisPool({ scene, physics, watch: (body, chain) => chains.watch(body, chain) });
   const { detachDebris } = new DebrisRelease({ scene, pool, random: NO_LUCK, cloneTankPaint: (paint) => paint });
-  const entities: GameEntity[] = [];
+  const registry = new SurfaceRegistry(half, half);
+  const { entities, updatables } = registry;
   const rewards: [number, string | undefined][] = [];
   const messages: string[] = [];
   const explosions: { position: Vector3; radius: number; damage: number }[] = [];
@@ -48,7 +50,11 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
     scene,
     physics,
     height,
-    register: (entity) => void entities.push(entity),
+    register(entity) {
+      entities.push(entity);
+      // Birds go with their flock.
+      if (entity.update) updatables.push(entity as GameEntity & Updatable);
+    },
     detach(mesh, velocity, spin, chain) {
       diary.noteRelease(mesh, velocity, spin);
       return detachDebris(mesh, velocity, spin, chain);
@@ -104,7 +110,7 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
     for (let count = Math.round(seconds / STEP); count > 0; count--) {
       physics.step(STEP);
       chains.update(STEP);
-      for (const entity of entities) if (entity.alive || entity.burnTime) entity.update?.(STEP);
+      registry.updateAll(STEP);
       pool.update(STEP);
       dust.update();
     }
@@ -121,6 +127,7 @@ export function structureYard({ ground = 0 as number | HeightAt } = {}) {
     frontier,
     player,
     entities,
+    updatables,
     rewards,
     messages,
     explosions,

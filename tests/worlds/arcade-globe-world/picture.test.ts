@@ -449,3 +449,23 @@ test('fire glows in the funnel under the broken ice, and the sea pours into it',
   await expectFrame('funnel');
   world.inspection = null;
 });
+
+test('no tree stands between the camera and the tank', () => {
+  const level = (tree: GameEntity) => surface.normalAt(tree.pos).angleTo(surface.upAt(tree.pos));
+  const trees = content.entities.filter(({ kind, alive }) => kind === 'tree' && alive).slice(0, 200);
+  const tree = trees.reduce((best, one) => (level(one) < level(best) ? one : best));
+  putTank(tree.pos.clone().addScaledVector(surface.frameAt(tree.pos).forward, 9));
+  pass(1);
+  const isDrawnFrom = (turn: number): boolean => {
+    Object.assign(player, { ty: turn, elev: 0 });
+    let drawn = 0;
+    frames(90);
+    const render = vi.spyOn(stage.renderer, 'render').mockImplementation((scene) => {
+      drawn = drawnSpheres(scene).filter(({ center, radius }) => radius < 20 && center.distanceTo(tree.pos) < 3).length;
+    });
+    frames(1);
+    render.mockRestore();
+    return drawn > 0;
+  };
+  expect([0, Math.PI].map(isDrawnFrom)).toEqual([false, true]);
+});

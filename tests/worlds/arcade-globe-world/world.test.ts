@@ -198,8 +198,8 @@ describe('the page', () => {
     keys.move(1, 0);
     keys.laser(true);
     frames(60);
-    keys.laser(false);
     expect([Math.abs(player.sp) < 0.05, world.globe.laser.phase]).toEqual([true, 'idle']);
+    keys.laser(false);
     expect(camera.far).toBe(16000);
     page.press('arcade-globe-atlas-panel-exit');
     keys.move(0, 0);

@@ -1,5 +1,5 @@
 import { Vector3 } from 'three';
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CellPlanetContext } from '../../../src/engine/contracts/world-context';
 import { fibonacciDirection } from '../../../src/math/golden-spiral';
 import { centroidOf, visitVertices } from '../../../src/models/kit/mesh-vertices';
@@ -87,8 +87,10 @@ test('the cameras show the tank and the land ahead, and a shell on its way', asy
   story.note('near');
   world.cycleCamera();
   story.note('high');
+  await story.paintView('high');
   world.cycleCamera();
   story.note('atlas');
+  await story.paintView('orbit');
   world.cycleCamera();
   game.player.elev = -0.12;
   game.input.keys.ShiftLeft = true;
@@ -136,6 +138,10 @@ test('a shell goes round the planet, as the sight has promised', async () => {
   pass(6);
   story.note('in orbit', closeUp(round.p, 12, 3));
   await story.paint('shell', closeUp(round.p, 2.5, 1));
+  const follow = vi.spyOn(world.ctx, 'followEnabled').mockReturnValue(true);
+  story.note('the camera flies with it');
+  await story.paintView('flight');
+  follow.mockRestore();
   world.toggleAtlas();
   story.note('from orbit');
   world.toggleAtlas();
@@ -309,6 +315,9 @@ test('the defended DNA dwindles before the eyes', async () => {
   story.note('its foes lie ahead');
   const [pore] = site.wave!.pores as readonly { normal: Vector3 }[];
   story.note('its pore', closeUp(planet.terrain.surfacePoint(pore!.normal), 9, 7));
+  for (const foe of activities.actors(site)) foe.hit(500);
+  pass(0.5);
+  story.note('won back without its DNA');
   await story.end('defended');
 });
 

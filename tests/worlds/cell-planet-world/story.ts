@@ -102,7 +102,7 @@ export class Story {
     const words: string[] = [];
     const marks = readMinimap((context) => {
       world.drawMini(Object.assign(context, { fillText: (text: string) => words.push(text) }), MINIMAP_SIZE);
-    }).map(({ colour, x, y }) => `${colour} ${(x / 10).toFixed(1)} ${(y / 10).toFixed(1)}`);
+    }).map(({ colour, size, x, y }) => `${colour} ⌀${size.toFixed(0)} ${(x / 10).toFixed(1)} ${(y / 10).toFixed(1)}`);
     const told = [
       ...panel.flatMap((line) => read(`cell-planet-panel-${line}`)),
       buttons
@@ -140,17 +140,18 @@ export class Story {
 
   /** How the game's own shaders paint something in the next frame. Behind it is nothing but the dark. */
   async paint(name: string, shot: Shot): Promise<void> {
-    const { planet, camera } = this.at;
-    let frame: Promise<void> | undefined;
-    this.takeFrame(shot, () => {
-      const showLand = hideAll(planet.scene, LAND);
-      planet.scene.background = planet.sky.fallback;
-      // A slow machine takes longer over it.
-      planet.gunnery.preview.line.visible = false;
-      frame = drawer.expectFrame(`planet-${name}`, planet.scene, camera);
-      showLand();
+    const { scene, sky } = this.at.planet;
+    await this.drawFrame(name, shot, () => {
+      scene.background = sky.fallback;
+      return hideAll(scene, LAND);
     });
-    await frame;
+  }
+
+  /** How they paint all that the player's own camera sees, through its air and under its sky. */
+  async paintView(name: string): Promise<void> {
+    // The undergrowth takes some frames to grow.
+    for (let frame = 0; frame < 12; frame++) this.at.draw();
+    await this.drawFrame(name);
   }
 
   async end(name: string): Promise<void> {
@@ -159,6 +160,20 @@ export class Story {
     await expectPicture(`planet/${name}-film`, this.views.join('\n\n'), SLIPS);
     const told = this.lines.join('\n');
     await expectKnown(`planet/${name}-told`, told, (known) => isSameNews(told, known));
+  }
+
+  /** `prepare` answers how to take back what it has changed. */
+  private async drawFrame(name: string, shot?: Shot, prepare?: () => () => void): Promise<void> {
+    const { planet, camera } = this.at;
+    let frame: Promise<void> | undefined;
+    this.takeFrame(shot, () => {
+      const takeBack = prepare?.();
+      // A slow machine takes longer over it.
+      planet.gunnery.preview.line.visible = false;
+      frame = drawer.expectFrame(`planet-${name}`, planet.scene, camera);
+      takeBack?.();
+    });
+    await frame;
   }
 
   /** `look` is called when everything has its place. */

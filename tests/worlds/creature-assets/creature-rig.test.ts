@@ -1,4 +1,5 @@
 import {
+  Box3,
   Group,
   type Mesh,
   PerspectiveCamera,
@@ -127,6 +128,19 @@ test('the cubes of a rig that has moved since its last pose appear where it is',
   const rig = new CreatureRig('spider');
   rig.g.position.set(100, 0, 0);
   expect(voxelizeMesh(rig.g).bounds.getCenter(new Vector3()).x).toBeCloseTo(100, 0);
+});
+
+test('a bat asks for all the room that its wings sweep, and for some above and below', () => {
+  const rig = new CreatureRig('bat', { width: 9 });
+  const { radius, bottom, top } = rig.flightEnvelope!;
+  const swept = new Box3();
+  for (let pose = 0; pose < 40; pose++) {
+    rig.update(0.07);
+    swept.expandByObject(rig.g, true);
+  }
+  const { min, max } = swept;
+  expect([top - max.y, min.y - bottom]).toEqual([expect.closeTo(1.5, 0.5), expect.closeTo(1.5, 0.5)]);
+  expect(radius).toBeGreaterThan(Math.max(max.x, max.z, -min.x, -min.z) - 0.1);
 });
 
 test("a copy of a material keeps its creature's shading, and the patches fit this three", () => {

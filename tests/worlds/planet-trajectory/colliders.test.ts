@@ -67,6 +67,11 @@ test('a body meets only its own patch; near the tank patches are fine, far away 
   expect(colliders.state()).toMatchObject({ adaptivePatches: 1, maxAdaptiveError: expect.closeTo(0.009, 3) });
   expect(colliders.filteredPairs).toBeGreaterThan(0);
   expect(planet(cell).terrainColliders.sample(cell.topography!.biomes[0]!.normal, 3).step).toBe(3);
+
+  // The tank comes to where only a coarse one lies.
+  const tank = physics.createTank({ normal: new Vector3(0.01, -1, 0) });
+  play(physics, 0.1);
+  expect(colliders.patches.find(({ id }) => id === tank.cellTerrainPatch)?.step).toBe(1.5);
 });
 
 test('a body that has fallen deep into the planet is not given a patch in every step', () => {

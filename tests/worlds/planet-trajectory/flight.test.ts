@@ -73,22 +73,30 @@ describe('a round', () => {
 describe('a prediction', () => {
   const gusts: EnvironmentAcceleration = (_place, _velocity, time) => ({ x: 4 * Math.sin(time), y: 0, z: 0 });
 
-  test.each([{ environment: undefined }, { environment: gusts }])(
-    'lands where the shot does (%#)',
-    ({ environment }) => {
-      const physics = emptyPlanet(cellGround());
-      physics.environmentAcceleration = environment;
-      play(physics, 1);
-      const launch = { origin: at(0, 224, 0), velocity: at(5, 12, 30) };
-      const job = finish(beginTrajectoryPrediction(physics, launch, { maxHeight: 44 }));
-      const round = physics.launch(launch.origin, launch.velocity);
-      play(physics, 12);
-      expect(job).toMatchObject({ truncated: false, target: null });
-      expect(job.impact!.distanceTo(round.p)).toBeLessThan(1e-4);
-      expect(job.impactTime).toBeCloseTo(round.age, 6);
-      expect((round.environmentSamples ?? 0) > 0).toBe(environment !== undefined);
+  const cell = cellGround();
+  const [ridge] = cell.topography!.biomes;
+
+  test.each([
+    { environment: undefined, origin: at(0, 224, 0), velocity: at(5, 12, 30) },
+    { environment: gusts, origin: at(0, 224, 0), velocity: at(5, 12, 30) },
+    // Onto a mountain.
+    {
+      environment: undefined,
+      origin: cell.surfacePoint(ridge!.normal, 15),
+      velocity: ridge!.normal.clone().multiplyScalar(-15),
     },
-  );
+  ])('lands where the shot does (%#)', ({ environment, ...launch }) => {
+    const physics = emptyPlanet(cell);
+    physics.environmentAcceleration = environment;
+    play(physics, 1);
+    const job = finish(beginTrajectoryPrediction(physics, launch, { maxHeight: 44 }));
+    const round = physics.launch(launch.origin, launch.velocity);
+    play(physics, 12);
+    expect(job).toMatchObject({ truncated: false, target: null });
+    expect(job.impact!.distanceTo(round.p)).toBeLessThan(1e-4);
+    expect(job.impactTime).toBeCloseTo(round.age, 6);
+    expect((round.environmentSamples ?? 0) > 0).toBe(environment !== undefined);
+  });
 
   test('keeps to its budget, and gives up on an escape', () => {
     const physics = emptyPlanet();

@@ -20,6 +20,7 @@ import { apocalypseGame } from '../../play/games/apocalypse-game';
 import { pass } from '../../play/games/playable-game';
 import { GraphicsCard } from '../../play/graphics-card';
 import { expectPicture, INK } from '../../play/picture';
+import { ReadyShaders } from '../../play/ready-shaders';
 import { SceneFilm } from '../../play/scene-film';
 import { expectShaderSheet } from '../../play/shader-sheet';
 import { SightBounds } from '../../play/sight-bounds';
@@ -89,7 +90,14 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
       .filter((entity) => !(entity instanceof NatureProp && entity.propType === 'boulder'))
       .map((entity) => ({ entity, place: entity.pos.clone(), altitude: ground.altitude(entity.g!.position) }));
     const { dishParts } = apocalypse.state();
-    expect([title(), tone()]).toEqual(['ГОРА ПРОСНУЛАСЬ', 'quake']);
+    const { camera, renderer } = it.game.stage;
+    const shaders = new ReadyShaders(renderer);
+    renderer.compile = shaders.renderer.compile;
+    shaders.renderer.render(apocalypse.ctx.scene, camera);
+    shaders.late.clear();
+    const { classes, shown } = it.host.page;
+    const isCard = classes.has('apocalypse-panel panel') && shown.get('apocalypse-panel');
+    expect([title(), tone(), isCard]).toEqual(['ГОРА ПРОСНУЛАСЬ', 'quake', true]);
     until(3.2);
     expect(apocalypse.state()).toMatchObject({ collapsed: true, volcano: { active: false, flows: undefined } });
     expect(apocalypse.state().dishParts).toBeLessThan(dishParts / 2);
@@ -128,6 +136,8 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     expect(props.filter(({ alive, sharedView }) => alive && sharedView).map(({ name }) => name)).toEqual([]);
     expect(ground.altitude(summit)).toBeCloseTo(6.5, 0);
     expect(apocalypse.state()).toMatchObject({ phase: 'boss', eruptions: 13, boss: { phase: 'emerging' } });
+    shaders.renderer.render(apocalypse.ctx.scene, camera);
+    expect([...shaders.late], 'nothing of it holds up a frame').toEqual([]);
     // He climbs out of the ground, casting his spell.
     expect(apocalypse.boss!.snapshot().rig.animation).toBe('spell');
     expect(Math.max(...apocalypse.boss!.snapshot().soleGaps)).toBeLessThan(-30);
@@ -251,15 +261,23 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     expect(Math.min(...boss.snapshot().soleGaps)).toBeCloseTo(0.03, 1);
     expect(boss.hitDamage(100, heart())).toBeCloseTo(45);
     const glow = (boss.heart as Mesh<BufferGeometry, MeshStandardMaterial>).material;
-    const look = () => [boss.heart.scale.x > 1, boss.heart.children[0]!.visible, glow.emissiveIntensity > 1];
+    const { heat } = (boss.ctx.figure.rig.meshes[0]!.material as ActorMaterial).actorUniforms;
+    const ash = apocalypse.ash.flakes.material;
+    const look = () => [
+      boss.heart.scale.x > 1,
+      boss.heart.children[0]!.visible,
+      glow.emissiveIntensity > 1,
+      heat.value > 1,
+      ash.opacity < 0.3,
+    ];
     const closed = look();
     until(16.5);
     demon.shoot(boss.pos, 50, game.player.pos);
     expect([hint()?.includes('СЕРДЦЕ ОТКРЫТО'), tone(), closed, look()]).toEqual([
       true,
       'exposed',
-      [false, false, false],
-      [true, true, true],
+      Array(5).fill(false),
+      Array(5).fill(true),
     ]);
     expect([apocalypse.state().ashCleared, boss.snapshot().rig.animation]).toEqual([true, 'spell']);
     // Eyes and the box that shells meet are where his head is.
@@ -278,7 +296,7 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const { hp } = boss;
     boss.blast(boss.pos, 5, 10);
     expect(boss.impact({ damage: 10, position: heart().toArray() })).toBe(1);
-    until(16.6);
+    pass(game, 1 / 60);
     const bar = Number.parseFloat(host.page.styles.get('apocalypse-fill width')!);
     expect(bar).toBeCloseTo((100 * boss.hp) / boss.hpMax);
     expect([Math.round(hp - boss.hp), boss.weakHits, apocalypse.state().ashCleared]).toEqual([18 + 26, 1, true]);
@@ -286,6 +304,17 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
       2,
       ['РАДИОТЕЛЕСКОП ПАДАЕТ', 'САТАНА НА ПОВЕРХНОСТИ', 'САТАНА РЕВЁТ', 'ПОПАДАНИЕ В СЕРДЦЕ! ОГНЕННЫЙ ЗАЛП СБИТ'],
     ]);
+  });
+
+  test.runIf(map === 'classic')('the glare of his open heart lies over his ribs', async () => {
+    const { figure } = it.apocalypse.boss!.ctx;
+    const { g } = it.apocalypse.boss!;
+    const { parent } = g;
+    const eye = new PerspectiveCamera(45, 1.4, 1, 1000);
+    eye.position.copy(g.localToWorld(new Vector3(0, 0, 45).add(figure.heart.position)));
+    eye.lookAt(heart());
+    await drawer.expectFrame('open-heart', new Scene().add(g), eye);
+    parent!.add(g);
   });
 
   test('volleys at twelve bearings go from him to the player, and leave him whole', () => {
@@ -308,6 +337,13 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     expect([thrown.mock.calls.length, boss.hp]).toEqual([36, hp]);
     const { cubeMesh } = apocalypse.volcano.cubes;
     expect(cubeMesh.count).toBeLessThanOrEqual(cubeMesh.instanceMatrix.count);
+    // However long it drifts, the ash stays over the summit.
+    const { flakes } = apocalypse.ash;
+    const middle = around(0, 0, 50);
+    const away = Array.from({ length: flakes.places.count }, (_, index) =>
+      flakes.localToWorld(new Vector3().fromBufferAttribute(flakes.places, index)).distanceTo(middle),
+    );
+    expect(Math.max(...away)).toBeLessThan(220);
     vi.restoreAllMocks();
   });
 
@@ -334,21 +370,25 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
   test('his slam is announced and marked under the player', () => {
     const { game, apocalypse, around } = it;
     const { clocks } = apocalypse.boss!;
+    const blow = () => apocalypse.boss!.snapshot().rig;
     apocalypse.strikes.clear();
     // The last ring was elsewhere: whoever has driven on still sees the next one.
     const bounds = new SightBounds(1);
+    const card = new GraphicsCard(1);
     apocalypse.markStrike(around(2, 60), 13);
     apocalypse.updateStrikes(1 / 60);
-    bounds.draw(apocalypse.root);
+    for (const look of [bounds, card]) look.draw(apocalypse.root);
     apocalypse.strikes.clear();
     Object.assign(clocks, { attackClock: 5 });
     pass(game, 0.4);
     for (const root of [apocalypse.root, apocalypse.volcano.root, apocalypse.boss!.g]) bounds.draw(root);
-    expect([...bounds.lost]).toEqual([]);
+    card.draw(apocalypse.root);
+    expect([[...bounds.lost], [...card.outdated]]).toEqual([[], []]);
     demon.shoot(game.player.pos, 60);
     const [ring] = ringsShown();
     const { strikes } = apocalypse.state();
     expect([told.at(-1), strikes.length]).toEqual(['УДАР ПО МЕТКЕ — УХОДИ В СТОРОНУ!', 1]);
+    expect([blow().animation, blow().animationTime < 0.6], 'he strikes out').toEqual(['attack', true]);
     const marked = new Box3().setFromObject(ring!, true);
     expect(marked.getCenter(new Vector3()).distanceTo(game.player.pos)).toBeLessThan(6);
     expect(marked.getCenter(new Vector3()).distanceTo(around(0, 0))).toBeGreaterThan(20);
@@ -450,6 +490,29 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const pieces = recorder.clones.filter(({ visible, position }) => visible && position.distanceTo(focus) < 80);
     expect(pieces.length).toBeGreaterThan(30);
     game.publicGame.closeReplay();
+  });
+
+  test('lava runs down into a crater that opens in its way', () => {
+    const { game, apocalypse, frame } = it;
+    const { flows, glow, paths } = apocalypse.volcano;
+    const { points } = paths!.reduce((longest, path) => (path.points.length > longest.points.length ? path : longest));
+    const { x, y, z } = points[Math.floor(0.6 * points.length)]!;
+    const place = frame.frameToWorld(frame.chartToFrame(x, y, z, new Vector3()));
+    /** How high it lies over the ground there. */
+    const heights = () =>
+      [flows, glow].map(({ mesh }) => {
+        const places = mesh.geometry.getAttribute('position');
+        const near = Array.from({ length: places.count }, (_, index) =>
+          frame.frameToWorld(new Vector3().fromBufferAttribute(places, index)),
+        ).filter((vertex) => frame.ground.distance(vertex, place) < 5);
+        return Math.max(...near.map((vertex) => frame.ground.altitude(vertex)));
+      });
+    const before = heights();
+    const level = frame.height(x, z);
+    apocalypse.ctx.explode(place, 16, 1);
+    pass(game, 0.5);
+    expect(frame.height(x, z)).toBeLessThan(level - 1);
+    expect(heights()).toEqual(before.map((height) => expect.closeTo(height, 0)));
   });
 
   test.runIf(map === 'classic')('ten minutes after the victory leave the journal empty and the counts level', () => {

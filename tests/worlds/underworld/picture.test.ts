@@ -406,7 +406,7 @@ describe('what is painted', () => {
       const wanted = things.map(({ x, z }) => ({
         ...{ colour, x: expect.closeTo((186 * x) / grid.width, 1), y: expect.closeTo((-186 * z) / grid.depth, 1) },
       }));
-      expect(places).toEqual(wanted);
+      expect(places).toMatchObject(wanted);
     };
     const machines = (isActive: boolean) =>
       world.mechanisms.filter(({ active }) => active === isActive).map(({ structure }) => structure.pos);

@@ -77,8 +77,9 @@ export class PlayerDrive {
     const { throttle } = readDrive(input, command);
     const { x, y, z } = player.pos;
     const deck = terrain.heightWithDeck(x, z);
-    // On a bridge the tank is dry, however deep the river under it.
-    const surface = y > deck - UNDER_DECK ? terrain.surfaceAt(x, z, deck) : terrain.surfaceAt(x, z);
+    // On a bridge the tank is dry, however deep the river under it, and so it is on the sling over the sea.
+    const floor = parts.airlift()?.active ? y : deck;
+    const surface = y > deck - UNDER_DECK ? terrain.surfaceAt(x, z, floor) : terrain.surfaceAt(x, z);
     const { spec } = parts.loadout;
     const reading = parts.exposure.update(dt, surface, Math.abs(player.sp), throttle, spec.mud);
     const soil = Object.assign(parts.soil, reading);

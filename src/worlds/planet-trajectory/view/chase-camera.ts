@@ -81,6 +81,8 @@ export class ChaseCamera {
 
   behind(arm: ChaseArm): void {
     const { anchor, heading, pose } = this;
+    // On a slow way back from the muzzle it would be lifted high over the turret.
+    if (this.isSighting) this.ready = false;
     this.isSighting = false;
     this.findTank();
     const lookUp = (arm.lookUp ?? 0) + (arm.lookUpPerElevation ?? 0) * this.parts.player.elev;

@@ -19,7 +19,7 @@ test('a blast weakens with the distance, and spares whoever the round had struck
   stone.position.set(-8, 6, 10);
   const { v } = range.combat.debrisPool.add(stone, stone.scale, spot(0, 0, 0), spot(0, 0, 0));
   explode(centre, 20, 100);
-  expect([barrel.velocity.x > 1, v.x < -1]).toEqual([true, true]);
+  expect([barrel.velocity.x > 1, v.x < -15]).toEqual([true, true]);
   range.physics.remove(barrel);
   const loss = 100 * 0.55 * (1 - away / 22);
   expect(range.player.hp).toBeCloseTo(100 - loss, 0);
@@ -64,6 +64,21 @@ test('a wall takes most of a blast from whatever is behind it', () => {
     expect(loss, what).toBeGreaterThan(15);
     expect(sheltered![what as keyof typeof open], what).toBeLessThan(0.5 * loss);
   }
+});
+
+test('nobody is sheltered by his own hull, wherever the blast is', () => {
+  const losses = [
+    [4, 1.8, 0],
+    [0, 5, 0],
+    [0, 1.8, 5],
+  ].map(([x = 0, y = 0, z = 0]) => {
+    const { battle, enemy } = firingRange();
+    const foe = enemy(40, 60);
+    const centre = foe.pos.clone().add(spot(x, y, z));
+    battle.explode(centre, 20, 100);
+    return (1000 - foe.hp) / (1 - centre.distanceTo(foe.pos) / 20);
+  });
+  expect(losses).toEqual(losses.map(() => expect.closeTo(115, -0.5)));
 });
 
 test.each([0, 90, 180])('a blast at its side breaks the track there, also when it has turned by %i°', (degrees) => {

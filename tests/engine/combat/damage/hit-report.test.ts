@@ -20,6 +20,13 @@ test.each([
     'ПАУК · РАЗРУШЕНО',
     'ОБЛОМКИ ОТДЕЛИЛИСЬ',
   ],
+  [
+    'what goes by a name of its own',
+    { kind: 'structure', hitLabel: 'spider', hp: 9 },
+    { hp: 4 },
+    'ПАУК · −5',
+    'ЦЕЛЬ ЕЩЁ ДЕРЖИТСЯ',
+  ],
   ['the floor of a cave', { edits: 2 }, { edits: 3 }, 'ПОРОДА ВЫБИТА', 'ГРУНТ РАЗРУШЕН'],
   ['its wall', { surfaceKind: 'wall' }, { edits: 1 }, 'ПОРОДА ВЫБИТА', 'СТЕНА ДЕФОРМИРОВАНА'],
   ['its ceiling', { surfaceKind: 'ceiling' }, { edits: 1 }, 'ПОРОДА ВЫБИТА', 'СВОД УГЛУБЛЁН'],

@@ -47,6 +47,17 @@ test.each([
   if (left === 0) expect(player.damage(10, 'ЕЩЁ')).toBeUndefined();
 });
 
+test('a wreck weighs less by the turret that has flown off', () => {
+  const { player, physics } = firingRange();
+  const pieces = player.t.fragmentMeshes(player.t.turret);
+  for (const { userData } of pieces) userData.debrisMass = 900 / pieces.length;
+  // Only those of the model files are marked with their weight.
+  Object.assign(player.t, { source: 'blender-glb' });
+  const { mass } = physics.tank!;
+  player.damage(1000, 'ВЗРЫВ');
+  expect(mass - physics.tank!.mass).toBeCloseTo(900);
+});
+
 test('shells from the side reach the hull, throw the track off on that side, and the crew puts it back', () => {
   const range = firingRange();
   const { player, combat, page, messages } = range;
@@ -105,7 +116,7 @@ test('a heavy piece that falls on a tank hurts it, once; a second tank of the sa
     range.combat.debrisPool.add(piece, { x: 2, y: 1, z: 2 }, new Vector3(0, -12, 0), new Vector3(), chain);
   }
   range.step(1.5);
-  expect(range.messages).toEqual(['ДОМИНО ×2']);
+  expect([range.messages, range.rewards]).toEqual([['ДОМИНО ×2'], [80]]);
   // Either of the two tanks.
   expect(range.filmed.map(({ x }) => Math.round(Math.abs(x - 30) / 5))).toEqual([2]);
   const { hp } = range.player;

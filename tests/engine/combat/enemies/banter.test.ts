@@ -59,6 +59,13 @@ test('nobody complains of being stuck before he has been so for some seconds', (
   expect([listen(director, [tank], 4.5), listen(director, [tank], 2)]).toEqual([[], ['stuck']]);
 });
 
+test('one attack is worth one remark, however long ago it was', () => {
+  const [director, tank] = [new BanterDirector(), actor({ attacks: 0 })];
+  listen(director, [tank], 2);
+  tank.attacks = 1;
+  expect(listen(director, [tank], 40)).toEqual(['fire']);
+});
+
 test('who has the player before him for long gets bored now and then', () => {
   const tank = actor({ see: true });
   expect(listen(new BanterDirector(), [tank], 60)).toEqual(['idle', 'idle']);
@@ -97,6 +104,25 @@ test('kinds have lines of their own, and none is said twice in a row', () => {
   director.say(bunker, 'hurt');
   expect(BanterLines.hurt).toContain(director.lastText);
 });
+
+test.each(['worker', 'scout', 'bunker'] as const)(
+  'a %s never says the same twice in a row, if it can help it',
+  (model) => {
+    const own: Partial<typeof BanterLines> = model === 'worker' ? {} : BanterVariantLines[model];
+    for (const [event, lines] of Object.entries({ ...BanterLines, ...own })) {
+      if (lines.length === 1) continue;
+      const director = new BanterDirector({ cooldown: 0, gap: 0 });
+      const tank = actor({ model });
+      listen(director, [tank], 2);
+      const said = Array.from({ length: 4 }, () => {
+        listen(director, [tank], 3.6);
+        director.say(tank, event as keyof typeof BanterLines);
+        return director.lastText;
+      });
+      expect(said.filter((text, index) => text === said[index + 1])).toEqual([]);
+    }
+  },
+);
 
 test('a bubble stands over its tank, makes way for panels and hides behind hills', () => {
   const page = new FakePage();
@@ -164,4 +190,6 @@ test('a bubble stands over its tank, makes way for panels and hides behind hills
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(true);
   banter.clear();
   expect(page.shown.get('enemy-comic-bubble-0')).toBe(false);
+  show(0.1);
+  expect(page.shown.get('enemy-comic-bubble-0'), 'all is forgotten').toBe(false);
 });

@@ -79,6 +79,19 @@ test('a high explosive burst beside the plane brings it down, once', () => {
   expect(field.registry.hazards.map(({ p }) => p.distanceTo(at) < 3)).toEqual([true]);
 });
 
+test('a plane that flies into a mountain goes down there, and pays nobody', () => {
+  const field = airfield();
+  const plane = field.callBomber();
+  Object.assign(plane, { bombs: 0 }).pos.set(0, 53, -100);
+  plane.dir.set(0, 0, 1);
+  const height = (_x: number, z: number): number => (z > -60 ? 80 : 5);
+  Object.assign(field.terrain, { heightWithDeck: height, terrainHeight: height });
+  field.step(4);
+  expect(plane.snapshot()).toMatchObject({ alive: false, crashed: true, rewarded: false });
+  expect(plane.pos.z).toBeLessThan(0);
+  expect(field.messages).toHaveLength(1);
+});
+
 test('the nearer a blast, the more of it a plane takes', () => {
   const [near = 0, far = 0] = [3, 15].map((below) => {
     const { battle, callBomber } = airfield();
@@ -129,6 +142,10 @@ test.each([
   step(0.1);
   expect([crate.alive, crate.g.parent]).toEqual([true, battle.scene]);
   crate.pos.x = 4;
+  player.alive = false;
+  step(0.1);
+  expect(crate.alive, 'a wreck takes nothing').toBe(true);
+  player.alive = true;
   step(0.1);
   expect(player).toMatchObject(effect);
   expect([messages, tones.length]).toEqual([[`СНАБЖЕНИЕ: ${type}`], 1]);

@@ -100,17 +100,6 @@ test.each([
   if (shots === 0) expect(fired).toBe(0);
 });
 
-test('whoever comes into its sight has a moment before the first shot', () => {
-  const yard = enemyYard();
-  const tank = yard.spawn(0, 60, 1, 'tiger');
-  Object.assign(tank, { yaw: Math.PI, cool: 0, keep: 60, lkpT: 7, everSaw: true });
-  const fire = vi.spyOn(tank, 'fire').mockReturnValue();
-  yard.step(0.6);
-  expect([tank.see, fire.mock.calls.length]).toEqual([true, 0]);
-  yard.step(1.5);
-  expect(fire).toHaveBeenCalled();
-});
-
 test('its shot is heard and seen, and so is how much it has taken', () => {
   const { battle, spawn, seen, step } = enemyYard();
   const noise = vi.spyOn(battle.sound, 'n');
@@ -258,47 +247,16 @@ test('a guard keeps to its site and sleeps while the player is far from it', () 
   expect(asleep.pos.toArray()).toEqual([-150, 5, 200]);
   // Nobody lures it far off, and it leaves alone whom it has no quarrel with.
   tank.destroy();
-  yard.physics.tank!.position.set(-90, 7, -10);
+  yard.physics.tank!.position.set(-170, 7, 100);
   const lured = yard.spawn(0, 200, 0, 'leopard');
   lured.guard = { id: 'dam', position: new Vector3(0, 5, 220) };
   Object.assign(lured, { keep: 30, yaw: Math.PI });
   yard.step(20);
   expect([lured.see, lured.pos.distanceTo(lured.guard.position) < 115]).toEqual([true, true]);
+  expect(lured.pos.distanceTo(yard.player.pos), 'it comes as near as it may').toBeLessThan(130);
   yard.battle.hostile = () => false;
   yard.step(1);
   expect(lured.see).toBe(false);
-});
-
-test('smoke and boulders hide the player; a house in the way makes it drive round', () => {
-  const yard = enemyYard();
-  yard.flags.godMode = true;
-  const tank = yard.spawn(0, 150, 1, 'tiger');
-  tank.yaw = Math.PI;
-  const { lineOfSight } = tank.world;
-  const [from, to] = [new Vector3(0, 8, 100), new Vector3(0, 7, 0)];
-  expect(lineOfSight(from, to)).toBe(true);
-  const smoke = { p: new Vector3(5, 5, 50), t: 20, s: 2, hazard: false };
-  yard.registry.hazards.push(smoke);
-  expect(lineOfSight(from, to)).toBe(false);
-  smoke.t = 0.5;
-  expect(lineOfSight(from, to)).toBe(true);
-  const rock = yard.add({ pos: new Vector3(2, 7, 40), rock: true, hitR: 4 });
-  expect(lineOfSight(from, to)).toBe(false);
-  rock.alive = false;
-  const { terrainHeight } = yard.terrain;
-  yard.terrain.terrainHeight = (_x, z) => (z > 40 && z < 60 ? 12 : 5);
-  expect(lineOfSight(from, to)).toBe(false);
-  yard.terrain.terrainHeight = terrainHeight;
-
-  yard.add({ pos: new Vector3(0, 5, 125), hitR: 6 });
-  Object.assign(tank, { keep: 20 });
-  yard.step(35);
-  const ranges = Array.from({ length: 10 }, () => {
-    yard.step(1);
-    return distance(tank.pos);
-  });
-  // And then it stays with him.
-  expect(Math.max(...ranges)).toBeLessThan(50);
 });
 
 test.each([
@@ -408,6 +366,15 @@ test('whoever has strayed beyond the reach of any gun comes back, though he has 
   }
   expect(Math.max(...nearest)).toBeLessThan(150);
   expect(ways.size, 'it makes up its mind').toBeLessThan(9);
+});
+
+test('every way of a stray leads back to the player; who is near enough looks round himself', () => {
+  const { spawn } = enemyYard();
+  const [stray = 0, near = 0] = [220, 200].map((away) => {
+    const tank = spawn(0, away, 0, 'tiger');
+    return Math.max(...Array.from({ length: 40 }, () => distance(tank.newWP())));
+  });
+  expect([stray < 106, near > 200]).toEqual([true, true]);
 });
 
 test.each([

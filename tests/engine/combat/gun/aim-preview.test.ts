@@ -16,6 +16,7 @@ import { AimPreview, type ArcPreview } from '../../../../src/engine/combat/gun/a
 import { Crosshair } from '../../../../src/engine/combat/gun/crosshair';
 import { launchFromMuzzle } from '../../../../src/engine/combat/gun/muzzle-launch';
 import type { LaserControl } from '../../../../src/engine/contracts/sub-world';
+import type { SphericalWorld } from '../../../../src/engine/contracts/worlds/spherical-world';
 import { buildHouse } from '../../../../src/engine/structures/buildings/house-builder';
 import { ballisticElevation } from '../../../../src/math/ballistics';
 import { firingRange } from '../firing-range';
@@ -33,19 +34,20 @@ function sightedTank(ammo: AmmoId, elevation: number, { spread = 0.0015, yaw = 0
   camera.position.set(0, 16, -19);
   camera.lookAt(0, 8, 38);
   camera.updateMatrixWorld();
-  const crosshair = new Crosshair({ page, camera, marks, layers: {}, laser: () => laser, laserLaunch: launch });
+  const layers: { spherical?: SphericalWorld } = {};
+  const crosshair = new Crosshair({ page, camera, marks, layers, laser: () => laser, laserLaunch: launch });
   const aim = new AimPreview({
     battle,
     terrain,
     rounds: combat.projectiles,
     marks,
     view,
-    layers: {},
+    layers,
     launch,
     aimSpread: () => spread,
     laserIsCharging: () => laser.phase === 'charging',
   });
-  return { ...range, aim, gun, crosshair, marks, laser, elevation };
+  return { ...range, aim, layers, gun, crosshair, marks, laser, elevation };
 }
 
 const drawnDots = ({ geometry }: AimMarks['aimArc']): Vector3[] =>
@@ -89,6 +91,15 @@ test.each<{ ammo: AmmoId; elevation: number; house?: number; yaw?: number }>([
   expect(Math.max(...off)).toBeLessThan(0.1);
 });
 
+test('on a planet it makes way for that one’s own', () => {
+  const { aim, layers, marks } = sightedTank('ap', 0.1);
+  aim.updateAimPreview();
+  expect(marks.aimRing.visible).toBe(true);
+  layers.spherical = { preview: 'round the planet' } as unknown as SphericalWorld;
+  aim.updateAimPreview();
+  expect([marks.aimRing.visible, aim.prediction, aim.aimPreview]).toEqual([false, undefined, 'round the planet']);
+});
+
 test('a shot throws the barrel back', () => {
   const { player } = firingRange();
   const [rest, shot] = [0, 1].map((recoil) => {
@@ -106,6 +117,18 @@ test('between houses close by, the path ends at the one that the gun looks at', 
     aim.updateAimPreview();
     expect(aim.prediction?.distance).toBeLessThan(16);
   }
+});
+
+test('the path soon ends at whoever drives into it, and leads on when he is gone', () => {
+  const { aim, enemy } = sightedTank('ap', 0.05);
+  const foe = enemy(60, 40);
+  const distanceWith = (x: number): number => {
+    for (const place of [foe.pos, foe.t!.g.position]) place.x = x;
+    for (let frame = 0; frame < 8; frame++) aim.updateAimPreview();
+    return aim.prediction!.distance;
+  };
+  const [aside, before, gone] = [60, 0, -60].map(distanceWith);
+  expect([before! < 42, aside! > 55, gone]).toEqual([true, true, aside]);
 });
 
 test('the ring tells distance and spread; without an impact there is neither', () => {
@@ -139,6 +162,14 @@ test('the ring tells distance and spread; without an impact there is neither', (
   expect(right).toBeCloseTo(0);
   expect(down).toBeGreaterThan(-30);
   expect(down).toBeLessThan(10);
+
+  // It stays on the ring, too, when that is not in the middle of the screen.
+  gun.yaw = -0.35;
+  aim.updateAimPreview();
+  crosshair.updateCrosshair();
+  const [aside, below] = crossPlace();
+  expect([aside! > 10, Math.abs(below! - down!) < 2]).toEqual([true, true]);
+  gun.yaw = 0;
 
   // Beyond the edge of the map nothing comes down.
   gun.elevation = 0.7;

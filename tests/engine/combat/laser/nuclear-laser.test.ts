@@ -230,6 +230,8 @@ test('on the flat map it burns through a tank, and the blast spares that one', (
     quality: () => 1,
   });
   const beam = battle.scene.getObjectByName('laser-red-core')!;
+  // The camera is still out with a shell.
+  Object.assign(view, { followedShell: {}, impactFollow: {} });
   laser.setHeld(true);
   for (let step = 0; step < 200; step++) {
     expect(isShown(beam, battle.scene)).toBe(blasts.length > 0);
@@ -247,6 +249,7 @@ test('on the flat map it burns through a tank, and the blast spares that one', (
   expect(battle.score.stats).toMatchObject({ shots: 1, hits: 1 });
   expect(range.page.texts.get('hit-report-detail')).toContain('КОРМА');
   expect(range.heard.shots).toHaveLength(1);
+  expect(view, 'it comes back for the beam').toMatchObject({ followedShell: undefined, impactFollow: undefined });
   // What moves by its points is sent to the graphics card anew.
   const sent = ['laser-actual-contact-sight', 'laser-outer-helix'].map((name) => {
     const { geometry } = battle.scene.getObjectByName(name) as Line;

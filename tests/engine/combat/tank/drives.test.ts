@@ -148,6 +148,15 @@ test.each<Drive>([
       [4, { throttle: 1, brake: true }],
     ],
   },
+  {
+    name: 'in-low-gear-across-a-hillside',
+    seconds: 4.8,
+    height: (x) => 0.6 * x,
+    hands: [
+      [0, { throttle: 1, lowGear: true }],
+      [2, { throttle: 0.5, steer: 1 }],
+    ],
+  },
   ...[90, 150, 180].map((degrees) => ({
     name: `in-low-gear-after-it-has-turned-over-by-${degrees}`,
     prepare: overturn(degrees),

@@ -93,6 +93,20 @@ describe('the step', () => {
     expect(Math.abs(airship.velocity.y)).toBeLessThan(0.001);
   });
 
+  test('what turns something turns it as fast while a steel round flies', () => {
+    const [calm = 0, busy = 0] = [false, true].map((isFlying) => {
+      const physics = flatGround();
+      if (isFlying) physics.kinetics.add(dropBox(physics, [20, 80, 0]));
+      const mill = dropBox(physics, [0, 48, 0], 3);
+      for (let step = 0; step < 30; step++) {
+        mill.torque.y += mill.mass;
+        physics.step(STEP);
+      }
+      return mill.angularVelocity.y;
+    });
+    expect(busy / calm).toBeCloseTo(1, 1);
+  });
+
   test('two that run into each other are told of each other', () => {
     const physics = flatGround();
     const pair = [-2, 2].map((x) => dropBox(physics, [x, 9, 0])) as [Body, Body];

@@ -24,7 +24,9 @@ test('each quarter of the wide map has its climate, and they meet softly', () =>
   expect(biomeWeights(0, 0)).toEqual({ arctic: 0.25, desert: 0.25, temperate: 0.25, coast: 0.25 });
   expect(biomeWeights(-40, -45).arctic).toBe(1);
   expect(biomeTerrainColor(classic, 0, 0, 10)).toBeUndefined();
-  expect(biomeTerrainColor(wide, -100, -100, 90)?.[0]).toBeCloseTo(0xe1 / 255, 6);
+  expect(biomeTerrainColor(wide, -100, -100, 90)).toEqual(
+    [0xe1, 0xe9, 0xe8].map((byte) => expect.closeTo(byte / 255, 6)),
+  );
 });
 
 test.each([

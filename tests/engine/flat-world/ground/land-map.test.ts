@@ -83,4 +83,12 @@ test('snow lies in the arctic, and not in the desert, and whatever grows knows i
     [true, false, false],
     [false, false, true],
   ]);
+  // Up to the snow line of the southern mountains meadows are green, and not a step farther.
+  let green = 0;
+  for (let spot = 0; spot < 200 * 60; spot++) {
+    soil.moveTo(5 * (spot % 200) - 498, 5 * Math.floor(spot / 200) + 347);
+    green = Math.max(green, soil.snow > 0 ? soil.green + soil.snow : 0);
+  }
+  expect(green).toBeGreaterThan(0.9);
+  expect(green).toBeLessThanOrEqual(1);
 });

@@ -41,7 +41,14 @@ test.each([0, 2] as const)('trees of all kinds stand in their leaves, at quality
   camera.position.set(0, 22, 44);
   camera.lookAt(0, 6, 6);
   camera.updateMatrixWorld();
-  await new FrameDrawer().expectFrame(`trees-${level}`, scene, camera, 3);
+  const drawer = new FrameDrawer();
+  await drawer.expectFrame(`trees-${level}`, scene, camera, 3);
+
+  // Right before the camera the oak's crown thins out, and the ground beyond it is seen.
+  camera.position.set(-10, 8, 8);
+  camera.lookAt(-10, 4, -8);
+  camera.updateMatrixWorld();
+  await drawer.expectFrame(`crown-before-the-eye-${level}`, scene, camera, 3);
 });
 
 test('a tree keeps its leaves on its way down, and its pieces keep them on the ground', () => {

@@ -47,11 +47,12 @@ function plantsRound({ x, z }: { x: number; z: number }, quality: QualityLevel, 
   return plants;
 }
 
-test.each(['classic', 'wide'])('nothing grows in the yard, on the rails or in a house of the %s map', (map) => {
+test.each(['classic', 'wide'])('nothing grows in the yard, in mud, on the rails or in a house of the %s map', (map) => {
   const on = map === 'wide' ? wide : game;
   const yard = on.places.yard!;
   const houses = on.registry.entities.filter(({ kind }) => kind === 'house');
-  const plants = [yard, houses[0]!.pos].flatMap((place) => plantsRound(place, 2, 20, undefined, on));
+  const { puddles } = on.places;
+  const plants = [yard, houses[0]!.pos, ...puddles].flatMap((place) => plantsRound(place, 2, 20, undefined, on));
   const feet = plants.map(({ foot }) => foot);
   const isNear = (foot: Vector3, { x, z }: Vector3, within: number) => Math.hypot(foot.x - x, foot.z - z) < within;
   expect(feet.length).toBeGreaterThan(1000);
@@ -64,6 +65,7 @@ test.each(['classic', 'wide'])('nothing grows in the yard, on the rails or in a 
   expect(feet.filter((foot) => isNear(foot, yard, 20))).toEqual([]);
   expect(feet.filter(({ x, z }) => on.terrain.railDistance(x, z) < 3)).toEqual([]);
   expect(feet.filter((foot) => houses.some(({ pos }) => isNear(foot, pos, 3)))).toEqual([]);
+  expect(feet.filter(({ x, z }) => on.terrain.isMud(x, z))).toEqual([]);
 });
 
 test.each(['classic', 'wide'])('nothing tall grows on the sites of the %s map', (map) => {
@@ -154,6 +156,20 @@ test('only what may come into the picture is drawn, and all of it as soon as the
   }
 });
 
+test('through the sight, plants far ahead are drawn as finely as close by', () => {
+  const { start } = game.places;
+  const fineness = (zoom: number): number => {
+    camera.zoom = zoom;
+    camera.updateProjectionMatrix();
+    const plants = plantsRound(start, 2, 1, new Vector3(1, 0, 0));
+    return plants.reduce((sum, { mesh }) => sum + mesh.geometry.index!.count, 0) / plants.length;
+  };
+  plantsRound(start, 2);
+  const [plain, near] = [1, 4].map(fineness);
+  expect(near).toBeGreaterThan(1.2 * plain!);
+  expect(fineness(1)).toBeCloseTo(plain!);
+});
+
 test('whoever drives through the land sees the same plants in the same looks as whoever has always been there', () => {
   const { start } = game.places;
   const looks = (plants: ReturnType<typeof plantsRound>) =>
@@ -175,10 +191,20 @@ test('whoever drives through the land sees the same plants in the same looks as 
 });
 
 test('the map’s tracks flatten a bush, and its craters clear the ground', () => {
-  const { foot, tall } = plantsRound(game.places.start, 0).find(({ mesh }) => mesh.name === 'bush')!;
+  const { foot, tall } = plantsRound(game.places.start, 0).findLast(({ mesh }) => mesh.name === 'bush')!;
   const standing = () => plantsRound(game.places.start, 0, 1).filter((plant) => plant.foot.distanceTo(foot) < 0.01);
   game.effects.stampTrack(foot.x, foot.z, 0, false);
-  expect(standing()[0]!.tall).toBeLessThan(0.3 * tall);
+  expect(standing().map((bush) => bush.tall < 0.3 * tall)).toEqual([true]);
   game.terrain.deformCrater(foot.x, foot.z, 14, 2);
   expect(standing()).toEqual([]);
+
+  // In the desert, too, where stones and dry tufts lie about.
+  const desert = { x: 220, z: -280 };
+  const within = (reach: number) =>
+    plantsRound(desert, 2, 20, undefined, wide).filter(
+      ({ foot: { x, z } }) => Math.hypot(x - desert.x, z - desert.z) < reach,
+    ).length;
+  expect(within(20)).toBeGreaterThan(5);
+  wide.terrain.deformCrater(desert.x, desert.z, 24, 4);
+  expect(within(12)).toBe(0);
 });

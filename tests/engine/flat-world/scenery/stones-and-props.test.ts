@@ -136,6 +136,9 @@ test('stones roll as one when a blast, a blow or a crater wakes them, and stay w
   step(1);
   expect(built.parts.size).toBe(3);
   expect(built.g.position.x).toBeGreaterThan(0.5);
+  // Soft ground soon stops them.
+  step(10);
+  expect(built.body.velocity.length()).toBeLessThan(0.1);
   const { built: struck } = prop('boulder');
   expect([struck.impact(blow(5000)), struck.rolling, struck.body.velocity.x > 0.5]).toEqual([0, true, true]);
 });

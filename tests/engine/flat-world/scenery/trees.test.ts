@@ -132,6 +132,8 @@ test('rounds meet trunks, crowns and palm leaves, also on their way down', () =>
   expect(through('dead', 12)).toBeUndefined();
   const palm = plant(0, 0, false, { species: 'palm', random: () => 0 });
   expect(palm.segmentContact(at(0, 20, 3), at(0, 0, 3))?.point.y).toBeCloseTo(6, 0);
+  // But not before they are there.
+  expect(palm.segmentContact(at(0, 20, 3), at(0, 9, 3))).toBeUndefined();
 
   const tree = plant(0, 0, false, { species: 'dead', random: () => 0 });
   const beside = () => tree.segmentContact(at(4, 20, 0), at(4, 0, 0));

@@ -104,6 +104,8 @@ type View = readonly [name: string, from: Triple, to: Triple];
 const views: Record<'classic' | 'wide', readonly View[]> = {
   classic: [
     ['bridge', [-72, 16, 12], [-92, 8, -7]],
+    // Each sleeper is seen.
+    ['track', [-89, 18, 52], [-92, 11.4, 55]],
     ['portal', [-84, 22, 208], [-92, 15, 236]],
     ['fence', [227, 6, 27], [233, 1, 20]],
     ['silo', [112, 34, -34], [120, 24, -45]],
@@ -122,6 +124,12 @@ const views: Record<'classic' | 'wide', readonly View[]> = {
     ['bunker', [126, 34, -140], [160, 12, -185]],
     ['beach', [96, 14, 312], [122, 0, 342]],
   ],
+};
+
+/** What is seen from all over a map. */
+const LANDMARKS: Record<'classic' | 'wide', string> = {
+  classic: 'airship big-radar coop',
+  wide: 'airship big-radar celltower coop cruiser icebreaker launchpad radar rocket watchtower',
 };
 
 describe.each([
@@ -215,6 +223,8 @@ describe.each([
         id,
       ).toContain(kinds[id.replace(/\d$/, '')]);
     }
+    const landmarks = new Set(registry.entities.flatMap(({ landmark, kind }) => (landmark ? kind : [])));
+    expect([...landmarks].sort().join(' ')).toBe(LANDMARKS[world]);
     // Hens live on level ground.
     const { x, z } = places.site('coop')!;
     const heights = [-1.5, 1.5].flatMap((dx) => [-1.5, 1.5].map((dz) => terrain.terrainHeight(x + dx, z + dz)));

@@ -43,13 +43,13 @@ test('a ship floats once the player is near, and goes down with four compartment
 });
 
 test('the cabin shuttles between its stations until the cable is cut', () => {
-  const { context, scene, step, messages, entities } = structureYard();
+  const { context, scene, step, messages, updatables } = structureYard();
   const cableway = new Cableway(context, { x: -60, y: 0, z: 0 }, { x: 60, y: 20, z: 0 });
   const { lower, upper, path, line } = cableway;
   expect([scene.children.includes(line), line.visible]).toEqual([true, true]);
   // The cable hangs.
   expect(path.getPoint(0.5).y).toBeLessThan((lower.y + upper.y) / 2 - 0.5);
-  entities.push({ ...cableway, alive: true, update: (dt: number) => cableway.update(dt) } as never);
+  updatables.push(cableway);
   step(10);
   expect(cableway.travel).toBeCloseTo(30 / cableway.length, 2);
   const { position } = cableway.cabin.body;

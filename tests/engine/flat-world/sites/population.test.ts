@@ -131,10 +131,11 @@ test('guards come when the player does, and never before his eyes', () => {
   const { places, terrain } = fill('wide', 42);
   const sent: { x: number; z: number; tier: number; skin: string }[] = [];
   const player = { pos: new Vector3() };
+  let isCrowded = false;
   const guards = new SiteGuards({
     count: 3,
     terrain,
-    places,
+    places: { guards: places.guards, isFreeSpot: (x, z, r) => !isCrowded && places.isFreeSpot(x, z, r) },
     player,
     spawnEnemy(x, z, tier, skin) {
       sent.push({ x, z, tier, skin });
@@ -147,8 +148,11 @@ test('guards come when the player does, and never before his eyes', () => {
   player.pos.set(oil.x + 300, oil.y, oil.z);
   guards.update();
   expect(sent).toEqual([]);
-  // They are there before he is.
+  // They are there before he is, or as soon as there is room for them.
   player.pos.set(oil.x + 200, oil.y, oil.z);
+  isCrowded = true;
+  guards.update();
+  isCrowded = false;
   guards.update();
   guards.update();
   const group = places.guards.find(({ id }) => id === 'oil');

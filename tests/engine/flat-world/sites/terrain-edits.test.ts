@@ -32,10 +32,11 @@ test("a crossing's pad is long and narrow, and leaves low and reserved ground al
     [0, 0],
     [-10, 5],
     [-20, 0],
+    [-40, 0],
     [20, 0],
     [0, 20],
   ].map(([x, z]) => ground.terrainHeight(x as number, z as number));
-  expect(heights).toEqual([15, 15, 9, 1, 9]);
+  expect(heights).toEqual([15, 15, 9, 9, 1, 9]);
 });
 
 test('a road is found round reserved ground, reserved and painted, and survives what moves little', () => {
@@ -71,5 +72,7 @@ test('a road without a way to its end stops at an older road, or is noted as mis
   dirtRoads.buildRoad({ x: -300, z: 0 }, { x: 250, z: 0 });
   expect(roads.map((road) => road.unavailable ?? false)).toEqual([true, false, false]);
   expect(roads[0]).toEqual({ from: { x: -300, z: 0 }, to: { x: 250, z: 0 }, points: [], length: 0, unavailable: true });
+  // Where that comes nearest to it.
   expect(roads[2]?.to.x).toBeLessThan(-150);
+  expect(roads[2]?.to.x).toBeGreaterThan(-250);
 });

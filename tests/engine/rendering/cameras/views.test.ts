@@ -50,6 +50,8 @@ interface Drive {
   onPhone?: boolean;
   walls?: readonly Box3[];
   hill?: number;
+  /** Of a bridge over the camera's place, m. */
+  deck?: number;
   tank?: { yaw?: number; ty?: number; elev?: number };
   frame?: Partial<ChaseFrame>;
 }
@@ -67,6 +69,7 @@ const drives: Record<string, Drive> = {
   'it is put elsewhere': { frame: { tank: new Vector3(90, 4, -70), isCut: true } },
   'it aims while the game rests': { tank: { ty: 1.2 }, frame: { isPaused: true } },
   'a hill rises behind it': { hill: 12 },
+  'it stands before a low bridge': { deck: 6.5 },
   'a wall rises behind it': { walls: [wallAt(-10)] },
   'a wall rises at its back': { walls: [wallAt(-4)] },
   'it leaves a wall': { wallsBefore: [wallAt(-4)] },
@@ -77,7 +80,8 @@ const drives: Record<string, Drive> = {
   'a phone shows it aim over a wall': { onPhone: true, walls: [wallAt(-7)], tank: { elev: 0.6 } },
 };
 
-function drive(name: string, { onPhone = false, wallsBefore = [], walls = [], hill = 0, tank, frame }: Drive): Row[] {
+function drive(name: string, what: Drive): Row[] {
+  const { onPhone = false, wallsBefore = [], walls = [], hill = 0, deck = 0, tank, frame } = what;
   let obstacles = among(...wallsBefore);
   let height = 0;
   const player = { t: plainTank(), yaw: 0, ty: 0, elev: 0 };
@@ -89,7 +93,7 @@ function drive(name: string, { onPhone = false, wallsBefore = [], walls = [], hi
         cameraPointClear: (point) => obstacles.cameraPointClear!(point),
       },
       touch: onPhone,
-      floor: (_, z) => (z < -8 ? height : 0),
+      floor: (_, z, turretHeight) => (z < -8 ? Math.max(height, turretHeight < deck ? 0 : deck) : 0),
     },
     rig,
   );
@@ -120,6 +124,8 @@ interface Flight {
   hand?(orbit: ShotOrbit): void;
   /** So large is the blast with which it ends, m. */
   blast?: number;
+  /** The way of the next round, fired as the blast is looked at. */
+  next?: Triple;
 }
 
 /** What happens to a round with which the camera flies. */
@@ -133,9 +139,10 @@ const flights: Record<string, Flight> = {
   'the second view': { hand: (orbit) => orbit.cycle() },
   'a round strikes': { way: [50, -50, 50], blast: 10 },
   'a round strikes, seen from aside': { way: [50, -50, 50], hand: (orbit) => orbit.cycle(), blast: 42 },
+  'the next round flies elsewhere': { hand: (orbit) => orbit.cycle(), blast: 10, next: [-80, 30, -40] },
 };
 
-function fly(name: string, { way = [0, 0, 100], turn = way, hand, blast }: Flight): Row[] {
+function fly(name: string, { way = [0, 0, 100], turn = way, hand, blast, next }: Flight): Row[] {
   const shell = { p: new Vector3(0, 90, 0), v: new Vector3(...way) };
   const orbit = new ShotOrbit();
   const scene: ConstructorParameters<typeof ShellCamera>[0]['scene'] = { followedShell: shell as never };
@@ -155,6 +162,13 @@ function fly(name: string, { way = [0, 0, 100], turn = way, hand, blast }: Fligh
       followedShell: undefined,
       impactFollow: { position: shell.p, direction: shell.v, R: blast, time: 9 },
     });
+  }
+  if (next) {
+    for (let count = 0; count < 30; count++) show();
+    orbit.beginFlight();
+    shell.p.set(0, 90, 0);
+    shell.v.set(...next);
+    Object.assign(scene, { followedShell: shell, impactFollow: undefined });
   }
   return watch(name, eye, gaze, show);
 }

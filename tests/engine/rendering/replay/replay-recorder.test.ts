@@ -40,6 +40,10 @@ test('plays the last seconds in slow motion and holds the last pose', () => {
   ]);
   recorder.seek(2);
   expect(recorder.state().progress).toBe(1);
+  // Whoever opens it again sees it from its beginning.
+  recorder.stop();
+  recorder.start(makeScene);
+  expect(recorder.state().progress).toBe(0);
 });
 
 test('an event that the recording has outlived leaves the picture to the tank', () => {
@@ -140,6 +144,12 @@ test('the camera circles from where the ground hides least', () => {
     const { x, y, z } = camera.position.clone().lerp(new Vector3(0, 3, 0), share);
     expect(y).toBeGreaterThan(wall(x, z));
   }
+
+  recorder.stop();
+  recorder.start(makeScene);
+  // High over the rim of a wide valley.
+  recorder.pose(0, camera, (x, z) => (Math.hypot(x, z) > 33 ? 40 : 0));
+  expect(camera.position.y).toBeGreaterThan(46);
 
   recorder.stop();
   recorder.start(makeScene);

@@ -124,6 +124,13 @@ test('an enemy sends its shells close by, calls out, and ends in the laser as a 
   game.publicGame.pause();
   expect([...talks, isTalking()]).toEqual([true, false, true, false]);
   game.publicGame.resume();
+  // Nor does a remark hang in the film of a shell.
+  director.next = director.records.get(foe)!.next = 0;
+  director.say(foe, 'meet');
+  publicGame.follow();
+  publicGame.fire();
+  expect([isTalking(), game.view.following]).toEqual([false, true]);
+  publicGame.follow();
   wait(2);
   expect(Math.min(...passes.values())).toBeLessThan(15);
   expect([...remarks].join()).toMatch(/[а-я]/);

@@ -1,17 +1,29 @@
 import { expect, test } from 'vitest';
+import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { compileShaders, runningClocks } from '../../../play/compiled-shaders';
 import { fakeHost } from '../../../play/fake-host';
+import { PaintedCanvas } from '../../../play/painted-canvas';
+import { expectPicture } from '../../../play/picture';
 import { expectShaderPictures } from '../../../play/shader-pictures';
 import { expectShaderSheet } from '../../../play/shader-sheet';
 
+const host = fakeHost('https://game.test/?mode=sandbox&world=wide&seed=42');
+const game = startGame(host);
+host.page.press('startBtn');
+const play = () => {
+  for (let frame = 0; frame < 5; frame++) host.frame(50);
+};
+
+test('the minimap of the wide map shows all that matters there', async () => {
+  const canvas = new PaintedCanvas(MINIMAP_SIZE, MINIMAP_SIZE);
+  host.page.mapPen = canvas.getContext();
+  play();
+  host.page.mapPen = undefined;
+  await expectPicture('maps/wide', await canvas.inLetters(3), 8);
+});
+
 test("the map's shaders get all that they ask for, and leaves, grass and water move", async () => {
-  const host = fakeHost('https://game.test/?mode=sandbox&world=wide&seed=42');
-  const game = startGame(host);
-  host.page.press('startBtn');
-  const play = () => {
-    for (let frame = 0; frame < 5; frame++) host.frame(50);
-  };
   play();
   const shaders = compileShaders(game.stage.scene);
   expect(shaders.flatMap(({ missing }) => missing)).toEqual([]);

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { TankClassId } from '../../../../src/catalogues/ids';
 import { worldProfile } from '../../../../src/catalogues/maps';
 import { GroundExposure } from '../../../../src/engine/combat/tank/ground-exposure';
@@ -30,13 +30,15 @@ function drive(model?: TankClassId) {
   });
   player.pos.set(60, 8, 0);
   const tracks: [number, number] = [1, 1];
+  const factors = { drive: 1, turn: 1, turret: 1, reload: 1 };
+  const heard = { speed: 0, alive: true };
   const crew = {
     player,
     spec: loadout.spec,
-    factors: () => ({ drive: 1, turn: 1, turret: 1, reload: 1 }),
+    factors: () => factors,
     tracks: () => tracks,
     stepFieldRepair: () => false,
-    drone() {},
+    drone: (speed: number, alive: boolean) => void Object.assign(heard, { speed, alive }),
     resetControls() {},
   };
   const driver = new TankDriver(crew, physics, player.pos);
@@ -71,7 +73,7 @@ function drive(model?: TankClassId) {
     for (let time = 0; time < seconds; time += STEP) step.update(STEP);
   };
   run(1);
-  return { physics, player, input, tracks, prints, calls, damages, run };
+  return { physics, player, input, tracks, factors, heard, prints, calls, damages, run };
 }
 
 let game: ReturnType<typeof drive>;
@@ -141,6 +143,53 @@ test('a heavy tank turns more slowly than a light one', () => {
   expect([light > 0.5, heavy / light < 0.85]).toEqual([true, true]);
 });
 
+test('whatever is broken inside makes it slower at that', () => {
+  const [sound, broken] = [1, 0.4].map((share) => {
+    const { player, factors, input, run } = drive();
+    Object.assign(factors, { drive: share, turn: share, reload: 1 / share });
+    Object.assign(player, { reload: 3 });
+    input.keys.KeyW = true;
+    run(1);
+    const { sp, yaw } = player;
+    input.stick.steer = 1;
+    run(0.8);
+    return { ahead: sp, round: Math.abs(player.yaw - yaw), loading: 3 - player.reload };
+  });
+  for (const [what, pace] of Object.entries(sound!)) {
+    const slower = broken![what as keyof typeof sound];
+    expect([slower > 0.1 * pace, slower < 0.75 * pace], what).toEqual([true, true]);
+  }
+});
+
+test('deep water holds it back', () => {
+  const surfaceAt = vi.spyOn(ground, 'surfaceAt');
+  const [dry = 0, wet = 0] = [0, 4].map((depth) => {
+    surfaceAt.mockReturnValue({ kind: 'river', name: 'РЕКА', depth, viscosity: 0 });
+    const { player, input, run } = drive();
+    input.keys.KeyW = true;
+    run(4);
+    return player.sp;
+  });
+  surfaceAt.mockRestore();
+  expect(wet / dry).toBeLessThan(0.85);
+});
+
+test('a tank that leaves the water in time dries, and has all its time again', () => {
+  const { damages, run } = game;
+  const surfaceAt = vi.spyOn(ground, 'surfaceAt');
+  const wade = (depth: number, seconds: number): void => {
+    surfaceAt.mockReturnValue({ kind: 'river', name: 'РЕКА', depth, viscosity: 0 });
+    run(seconds);
+  };
+  wade(1.5, 5);
+  wade(0, 4);
+  wade(1.5, 5);
+  expect(damages).toEqual([]);
+  wade(1.5, 4);
+  expect(new Set(damages)).toEqual(new Set(['ЗАТОПЛЕНИЕ']));
+  surfaceAt.mockRestore();
+});
+
 test('a torn track lies flat on its side of the hull', () => {
   const { player, tracks, run } = game;
   tracks[0] = 0;
@@ -149,7 +198,7 @@ test('a torn track lies flat on its side of the hull', () => {
 });
 
 test('a tank that falls off the map is brought back, but not in god mode; a wreck just falls', () => {
-  const { physics, player, calls, run } = game;
+  const { physics, player, heard, calls, run } = game;
   physics.tank?.position.set(60, -40, 0);
   calls.godMode = true;
   run(STEP);
@@ -162,5 +211,5 @@ test('a tank that falls off the map is brought back, but not in god mode; a wrec
   physics.tank?.position.set(60, 30, 0);
   run(3);
   expect(player.t.g.position.y).toBeLessThan(9);
-  expect(calls.recover).toBe(1);
+  expect([calls.recover, heard.alive]).toEqual([1, false]);
 });

@@ -32,7 +32,7 @@ test('writes the page once a frame, and only after a step', () => {
   const player = { ...tank } as PlayerRecord;
   let maps = 0;
   const score = Object.assign(new Scoreboard(), { score: 1234.4 });
-  const hud = new GameHud(host, player, score, { draw: () => maps++ } as unknown as Minimap);
+  const hud = new GameHud(host, player, score, { draw: () => maps++, hasTankMoved: () => false } as unknown as Minimap);
   hud.draw();
   for (const foes of [3, 2]) hud.report({ wave: '4', foes, range: '120 м ±1.5' });
   hud.draw();
@@ -55,6 +55,11 @@ test('writes the page once a frame, and only after a step', () => {
   hud.report({ wave: '4', foes: 2 });
   hud.draw();
   expect(host.page.styles.get('hpbar background')).toBe('#ff4d4d');
+  // A tank that is lost is in no danger any more.
+  player.alive = false;
+  hud.report({ wave: '4', foes: 2 });
+  hud.draw();
+  expect(host.page.styles.get('dmg opacity')).toBe('0.000');
 });
 
 test('the land shows sea, shore and hills', () => {
@@ -151,25 +156,30 @@ test.each([
 });
 
 test('a marker lies to the right for +x and up the map for −z', () => {
-  const circles: number[][] = [];
-  const context = new Proxy({} as CanvasRenderingContext2D, {
-    get: (_, member) => (x: number, y: number) =>
-      member === 'arc' && circles.push([x / MINIMAP_SIZE, y / MINIMAP_SIZE]),
+  const places: number[][] = [];
+  const note = (x: number, y: number) => places.push([x / MINIMAP_SIZE, y / MINIMAP_SIZE]);
+  const pen: object = {
+    arc: note,
+    fillRect: (x: number, y: number, width: number, height: number) => note(x + width / 2, y + height / 2),
+  };
+  const context = new Proxy(pen, {
+    get: (_, member) => Reflect.get(pen, member) ?? (() => undefined),
     set: () => true,
   });
   const host = fakeHost();
   host.page.element = () => ({ getContext: () => context }) as never;
+  const at = { x: 50, y: 0, z: -100 };
   new Minimap({
     host,
     land: { terrain: { half: 100, halfZ: 200 } },
     player: { pos: new Vector3(), yaw: 0, ty: 0 },
-    entities: [{ kind: 'enemy', alive: true, pos: new Vector3(50, 0, -100) }],
-    places: { sites: [] },
-    arcadeMarkers: () => [],
-    contract: () => undefined,
+    entities: [{ kind: 'enemy', alive: true, pos: at }],
+    places: { sites: [{ id: 'oil', ...at }] },
+    arcadeMarkers: () => [{ kind: 'train', color: '#ffd176', position: at }],
+    contract: () => at,
     currentWorld: () => undefined,
   } as unknown as MinimapContext).draw();
-  expect(circles[0]).toEqual([0.75, 0.25]);
+  expect(places.slice(0, 4)).toEqual(new Array(4).fill([0.75, 0.25]));
 });
 
 test("the player's arrow follows the hull, the wedge the turret", () => {

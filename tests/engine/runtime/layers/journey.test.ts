@@ -157,9 +157,16 @@ test('down the gate, through the portal and back, and by helicopter to the volca
     return place.setY(terrain.terrainHeight(place.x, place.z));
   }).sort((one, other) => one.y - other.y);
   const explode = vi.spyOn(game.battle, 'explode');
+  const particles = vi.spyOn(game.effects, 'spawnParticle');
   made.apocalypse!.fireball(vent, target!, game.coop);
   await play(8, () => explode.mock.calls.length > 0);
   expect(target!.distanceTo(new Vector3().copy(explode.mock.calls[0]![0]))).toBeLessThan(4);
+  // Metres wide are the flames that it trails.
+  const flames = particles.mock.calls.filter(
+    ([, , , , , , red, , blue, , size]) => red === 1 && blue < 0.3 && size > 5,
+  );
+  expect(flames.length).toBeGreaterThan(20);
+  particles.mockRestore();
   explode.mockRestore();
   view.shake = 0;
   made.apocalypse!.shake(1);
@@ -197,13 +204,24 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   // The helicopter's legs would hide what lies ahead.
   expect(aside()).toBeGreaterThan(9);
 
+  // Over the sea the tank stays dry, and Q only takes it lower.
+  terrain.refresh(...terrain.reshape(player.pos.x, player.pos.z, 60, () => -9));
+  game.gear.physics.recoveryCharge.cooldown = 0;
+  const { y: flown } = player.pos;
+  const press = (type: string) => host.events.dispatchEvent(Object.assign(new Event(type), { code: 'KeyQ' }));
+  press('keydown');
+  await play(0.5);
+  press('keyup');
+  expect(player.pos.y).toBeLessThan(flown - 1);
+  expect(publicGame.state()).toMatchObject({ soil: { depth: 0, water: 0 }, crawl: { requested: false } });
+
   // It rises with the ground below it.
   const top = player.pos.y + 8;
   terrain.refresh(...terrain.reshape(player.pos.x, player.pos.z, 30, () => top));
   await play(4);
   expect(player.pos.y - terrain.terrainHeight(player.pos.x, player.pos.z)).toBeGreaterThan(5);
 
-  airlift.land();
+  expect(publicGame.recover()).toBe(true);
   const heights: number[] = [];
   await play(120, () => {
     if (airlift.active) heights.push(player.pos.y - terrain.heightWithDeck(player.pos.x, player.pos.z));
@@ -218,6 +236,19 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   // The camera is behind the tank again, no longer beside the helicopter.
   expect(aside()).toBeLessThan(4);
   expect(game.journal.state().entries).toEqual([]);
+});
+
+test('the helicopter flies on with the wreck of a tank that is lost on its sling', async () => {
+  const { game, play } = setOut();
+  const { gate, helicopter, places, player } = game;
+  await play(0.1);
+  helicopter.carry(plainHelicopter(), gate!.site, places.site('bigdish')!, 0);
+  game.godMode.set(false);
+  await play(1);
+  player.damage(10_000, 'ПРОВЕРКА');
+  const from = player.t.g.position.clone();
+  await play(1);
+  expect([player.alive, game.run.ended, player.t.g.position.distanceTo(from) > 10]).toEqual([false, false, true]);
 });
 
 test('a run that ends in a world without a recorder offers no replay of the map that was left', async () => {

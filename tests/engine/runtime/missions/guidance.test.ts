@@ -69,8 +69,9 @@ test('the radio names the target and its ring stays on the screen', () => {
   dispatch.project(new Vector3(0, 10, -50), camera);
   expect(host.page.styles.get('first-target transform')).toBe('translate(624px, 344px)');
   expect(host.page.texts.get('first-target-symbol')).toBe('!');
-  dispatch.project(new Vector3(90, 10, -50), camera);
-  expect(host.page.styles.get('first-target transform')).toBe('translate(1240px, 344px)');
+  // At the edge it stands as high as its target.
+  dispatch.project(new Vector3(90, 20, -50), camera);
+  expect(host.page.styles.get('first-target transform')).toBe('translate(1240px, 224px)');
   expect(host.page.texts.get('first-target-symbol')).toBe('▶');
   dispatch.project(new Vector3(0, 10, 50), camera);
   expect(host.page.shown.get('first-target')).toBe(false);

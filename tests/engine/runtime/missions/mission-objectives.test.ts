@@ -6,7 +6,14 @@ import {
   caveLightObjective,
 } from '../../../../src/engine/runtime/missions/cave-light-objective';
 import { cellStrangerObjective } from '../../../../src/engine/runtime/missions/cell-stranger-objective';
-import { bearingTo, type MissionPlayer } from '../../../../src/engine/runtime/missions/mission-objective';
+import {
+  bearingTo,
+  type MissionObjective,
+  type MissionPlayer,
+} from '../../../../src/engine/runtime/missions/mission-objective';
+import { drawMissionPanel } from '../../../../src/engine/runtime/missions/panels/world-mission-view';
+import { FakePage } from '../../../play/fake-page';
+import { expectOrders } from '../../../play/orders';
 
 const at = (x: number, y = 0, z = 0) => ({ x, y, z });
 const playerAt = (x: number, y = 0, z = 0): MissionPlayer => ({ pos: at(x, y, z), alive: true, hp: 50 });
@@ -34,7 +41,7 @@ function cave(state: Partial<CaveWorkingState>, more: Partial<CaveMissionWorld> 
 
 const spider = { alive: true, pos: at(30), species: { name: 'ПАУК' }, index: 7 };
 
-test.each([
+const CAVE: [string, CaveMissionWorld, MissionPlayer, object][] = [
   ['far below', cave({}), playerAt(-310), { stage: 'reach', index: 0, target: { position: [-200, 0, 0] } }],
   ['between route points', cave({}), playerAt(-265, 0, 20), { target: { position: [-200, 0, 0] } }],
   ['off the route', cave({}), playerAt(-265, 0, 50), { target: { position: [-300, 0, 0] } }],
@@ -61,6 +68,8 @@ test.each([
   ['a little aside of the line', cave({ phase: 'open' }), playerAt(5, 0, 12), { target: { position: [0, 0, 28] } }],
   ['in the opening', cave({ phase: 'open' }), playerAt(1, 0, 26), { target: { position: [0, 0, 40] } }],
   ['behind the plug', cave({ phase: 'open' }), playerAt(0, 0, 50), { stage: 'repair', index: 4 }],
+  ['half repaired', cave({ phase: 'open', repairTime: 1 }), playerAt(0, 0, 65), { stage: 'repair' }],
+  ['before the digging shovel', cave({ phase: 'digging' }), playerAt(0), { stage: 'digging' }],
   ['disturbed', cave({ phase: 'open' }, { creatures: [spider] }), playerAt(20), { stage: 'clear' }],
   [
     'claimed among guards',
@@ -69,13 +78,17 @@ test.each([
     { stage: 'complete', index: 5, success: true, profile: '1000x1300', seed: 5 },
   ],
   ['nothing to repair with', cave({}, {}, false), playerAt(0), { stage: 'failed', title: 'РЕМОНТИРОВАТЬ НЕЧЕМ' }],
-])('cave-light, %s', (_, world, player, expected) => {
+];
+
+test.each(CAVE)('cave-light, %s', (_, world, player, expected) => {
   expect(caveLightObjective(world, player)).toMatchObject(expected);
 });
 
 const cell: CellMissionState = {
   ownDna: 100,
+  ownDnaMax: 100,
   enemyDna: 160,
+  enemyDnaMax: 160,
   virusesRemaining: 2,
   viruses: 3,
   membraneRemaining: 2,
@@ -87,7 +100,7 @@ const won = { enemyDna: 0, virusesRemaining: 0, membraneRemaining: 0 };
 const guard = { id: 'g', kind: 'guard', alive: true, position: [0, 0, 9] as [number, number, number] };
 const macrophage = { ...guard, id: 'm', kind: 'macrophage' };
 
-test.each<[string, Partial<CellMissionState>, object]>([
+const CELL: [string, Partial<CellMissionState>, object][] = [
   ['defending', {}, { stage: 'defend', title: 'СВОЯ НИТЬ · ВИРУСЫ 1/3', target: { label: 'ВИРУС У ПОРЫ' } }],
   [
     'a virus about to inject',
@@ -105,6 +118,7 @@ test.each<[string, Partial<CellMissionState>, object]>([
     },
     { stage: 'dodge', index: 1, title: 'СТРАЖ ИДЁТ НА ТАРАН', target: { id: 'g', label: 'СЛАБОЕ ЯДРО СТРАЖА' } },
   ],
+  ['the own DNA in danger', { ownDna: 30 }, { stage: 'defend' }],
   ['the neighbour still closed', { virusesRemaining: 0 }, { stage: 'breach', index: 1 }],
   ['the neighbour open', { virusesRemaining: 0, membraneRemaining: 0 }, { stage: 'nucleus', index: 2 }],
   ['captured', { captured: true, targets: [macrophage] }, { stage: 'break-free', index: 0, target: { id: 'm' } }],
@@ -113,9 +127,29 @@ test.each<[string, Partial<CellMissionState>, object]>([
   ['the way home', won, { stage: 'escape', index: 3, success: false }],
   ['home', { ...won, completed: true }, { stage: 'complete', index: 4, success: true, profile: 'cell' }],
   ['DNA lost', { ...won, ownDna: 0, completed: true }, { title: 'СВОЯ НИТЬ ПОГАСЛА', success: false }],
-])('cell-stranger, %s', (_, state, expected) => {
-  const world = { missionState: () => ({ ...cell, ...state }) };
-  expect(cellStrangerObjective(world, playerAt(0))).toMatchObject(expected);
+];
+const cellIn = (state: Partial<CellMissionState>) => ({ missionState: () => ({ ...cell, ...state }) });
+
+test.each(CELL)('cell-stranger, %s', (_, state, expected) => {
+  expect(cellStrangerObjective(cellIn(state), playerAt(0))).toMatchObject(expected);
+});
+
+/** The words, bars and marks of the mission's panel. */
+function readPanel(objective: MissionObjective): string[] {
+  const page = new FakePage();
+  const status = objective.success ? 'complete' : objective.failed ? 'failed' : 'active';
+  drawMissionPanel(page, { objective, status, dnaLoss: 0 });
+  const dress = [...page.styles, ...page.attributes].map(([name, value]) => `${name} ${value}`);
+  return [...page.texts.values(), dress.join(', ').replaceAll('world-mission', '')].filter((line) => line !== '');
+}
+
+test('in each of these moments the panel tells what to do, where, and how far it has come', async () => {
+  const moments = [
+    ...CAVE.map(([moment, world, player]) => [moment, caveLightObjective(world, player)] as const),
+    ...CELL.map(([moment, state]) => [moment, cellStrangerObjective(cellIn(state), playerAt(0))] as const),
+  ];
+  const readings = moments.map(([moment, objective]) => [moment, ...readPanel(objective!)].join('\n    '));
+  await expectOrders('missions', readings.join('\n\n'));
 });
 
 test('a world without a mission has no objective', () => {

@@ -9,6 +9,7 @@ import { levelTerrain } from '../../level-terrain';
 
 function campaign() {
   const enemies: EnemyTankEntity[] = [];
+  const tiers: number[] = [];
   const counts = { heavy: 0, bombers: 0, crates: 0, wins: 0 };
   const run = { started: true, ended: false, dying: false, finishRun: () => counts.wins++ };
   const begun: number[] = [];
@@ -29,6 +30,7 @@ function campaign() {
       const distance = Math.hypot(x - player.pos.x, z - player.pos.z);
       expect([distance > 129, distance < 201]).toEqual([true, true]);
       if (tier === 2) counts.heavy++;
+      tiers.push(tier);
       enemies.push({ alive: true } as EnemyTankEntity);
     },
     callBomber: () => counts.bombers++,
@@ -37,6 +39,7 @@ function campaign() {
   return {
     waves,
     enemies,
+    tiers,
     counts,
     run,
     arcade,
@@ -78,6 +81,22 @@ test('eight waves, each a little larger, until the run is won', () => {
   expect(counts.bombers).toBeGreaterThan(0);
 });
 
+test.each([
+  { wave: 1, shares: [0.37, 0.63, 0] },
+  { wave: 3, shares: [0.37, 0.45, 0.18] },
+  { wave: 8, shares: [0.37, 0.29, 0.34] },
+])('of the light, the middling and the heavy, $shares come in wave $wave', ({ wave, shares }) => {
+  const { waves, tiers, play } = campaign();
+  for (let time = 0; time < 300; time++) {
+    waves.wave = wave - 1;
+    waves.startWave();
+  }
+  play(7);
+  expect(shares.map((_, tier) => tiers.filter((one) => one === tier).length / tiers.length)).toEqual(
+    shares.map((share) => expect.closeTo(share, 1)),
+  );
+});
+
 test('a wave goes on while an enemy waits or a torpedo lives; guards belong to no wave', () => {
   const { waves, enemies, arcade, play, clear } = campaign();
   play(4.1);
@@ -108,9 +127,12 @@ test('the last wave brings nothing to a tank that is already lost', () => {
 
 test('a wreck that took the last enemy with it is neither repaired nor told of the next wave', () => {
   const { waves, player, counts, play, clear } = campaign();
+  waves.wave = 2;
   play(6);
   clear();
   Object.assign(player, { alive: false, hp: 0 });
+  waves.bomberTimer = 5;
   play(12);
-  expect([player.hp, counts.crates, waves.wave]).toEqual([0, 0, 1]);
+  expect([player.hp, counts.crates, waves.wave]).toEqual([0, 0, 3]);
+  expect(counts.bombers, 'nobody raids him').toBe(0);
 });

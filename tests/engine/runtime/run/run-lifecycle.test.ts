@@ -188,6 +188,16 @@ test('the results keep the last twenty runs, the newest on top, whether lost or 
   expect(readRunRecords(host.storage).map(({ victory }) => victory)).toEqual([false, ...Array(19).fill(true)]);
 });
 
+test('the globe has a record of its own', () => {
+  const { run, host, score } = newRun('sandbox', { map: 'arcade-globe' });
+  host.storage.setItem('tank_korvant_best', 900);
+  run.resume();
+  score.score = 50;
+  run.finishRun(true);
+  const records = (['arcade-globe', 'classic'] as const).map((map) => recordLine(host.storage, map));
+  expect(records).toEqual(['РЕКОРД: 50', 'РЕКОРД: 900']);
+});
+
 test('a burst of pellets is no more than a perfect shot', () => {
   const { run, host, score, stored } = newRun();
   const stats = { shots: 1, hits: 7, kills: 2 };

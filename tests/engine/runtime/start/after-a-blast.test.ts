@@ -1,12 +1,14 @@
-import { InstancedMesh, Matrix4, type Mesh, type MeshBasicMaterial, Raycaster, Vector3 } from 'three';
+import { type Mesh, type MeshBasicMaterial, Raycaster, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
+import { AmmoTable } from '../../../../src/catalogues/ammunition';
+import { roundSpec } from '../../../../src/catalogues/round-spec';
 import type { EntityKind } from '../../../../src/engine/contracts/entity-kinds';
 import { NatureProp } from '../../../../src/engine/flat-world/scenery/nature-prop';
 import { Tree } from '../../../../src/engine/flat-world/scenery/tree';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
 import type { PointXZ } from '../../../../src/math/vectors';
-import { drawnSpheres } from '../../../play/drawn-things';
+import { drawnSpheres, plantsIn } from '../../../play/drawn-things';
 import { fakeHost } from '../../../play/fake-host';
 
 const host = fakeHost('https://game.test/?mode=sandbox&world=classic&seed=7');
@@ -32,15 +34,8 @@ const WRECK_HEIGHT = 1.2;
 /** The feet of all bushes and burnt tanks, and the corners of prints and scars that can be seen. */
 function lyingThings(): Record<'bushes' | 'marks' | 'wrecks', Vector3[]> {
   const wrecks = game.registry.wrecks.map(({ position: { x, y, z } }) => new Vector3(x, y - WRECK_HEIGHT, z));
-  const found = { bushes: [] as Vector3[], marks: [] as Vector3[], wrecks };
-  const matrix = new Matrix4();
+  const found = { bushes: plantsIn(game.flora.root), marks: [] as Vector3[], wrecks };
   game.stage.scene.traverseVisible((node) => {
-    if (node instanceof InstancedMesh && node.parent?.name === 'undergrowth') {
-      for (let plant = 0; plant < node.count; plant++) {
-        node.getMatrixAt(plant, matrix);
-        found.bushes.push(new Vector3().setFromMatrixPosition(matrix));
-      }
-    }
     const { geometry, material } = node as Mesh;
     if (!(material as MeshBasicMaterial | undefined)?.polygonOffset) return;
     const { position, color } = geometry.attributes;
@@ -146,4 +141,16 @@ test('a crater that reaches below the sea is full of it', () => {
   const wasWet = isWet();
   dig({ x, z }, 3);
   expect([wasWet, isWet()]).toEqual([false, true]);
+});
+
+test('heavy rounds dig deep, and some leave the ground whole', () => {
+  const { x, z } = game.places.start;
+  const craters = Object.keys(AmmoTable).map((ammo) => {
+    terrain.refresh(...terrain.reshape(x, z, 60, () => 20));
+    const round = roundSpec(ammo);
+    battle.explode(new Vector3(x, 20, z), round.radius, 0, 1, round);
+    return { ammo, depth: 20 - terrain.terrainHeight(x, z) };
+  });
+  const seen = craters.filter(({ depth }) => depth > 0.2).sort((one, other) => other.depth - one.depth);
+  expect(seen.map(({ ammo }) => ammo)).toEqual(['he', 'lob', 'pear', 'petal', 'ap', 'breach', 'rocket']);
 });

@@ -3,6 +3,7 @@ import { FlatEvents } from '../../../../src/engine/runtime/missions/flat-events'
 import type { FlatGame } from '../../../../src/engine/runtime/start/flat-game';
 import { startGame } from '../../../../src/engine/runtime/start/start-engine';
 import type { DestructibleStructure } from '../../../../src/engine/structures/model/destructible-structure';
+import { plantsIn } from '../../../play/drawn-things';
 import { fakeHost } from '../../../play/fake-host';
 import type { FakePage } from '../../../play/fake-page';
 import { breakOff } from '../../../play/games/cave-game';
@@ -66,13 +67,24 @@ const STORIES: { operation: string; deed: string; act(game: FlatGame): void; end
   },
 ];
 
+/** All that an operation is about, as it stands at its beginning. */
+function subjectOf({ arcade, operations }: FlatGame): Set<number> {
+  const ids = new Set<number>();
+  const structures = [...(operations?.targetStructures() ?? []), arcade.sub];
+  for (const thing of structures) for (const { m } of thing?.parts?.values() ?? []) ids.add(m.id);
+  if (operations?.runner.item.id === 'freight') arcade.train?.cars[1]?.g.traverse(({ id }) => ids.add(id));
+  return ids;
+}
+
 test.each(STORIES)('$operation ends as it should for whoever $deed', async ({ operation, deed, act, end }) => {
   const { host, game, seconds, orders } = play(`?mode=operations&operation=${operation}`);
   const isLedThere = () => host.page.shown.get('world-mission-marker');
   seconds(4);
   expect(isLedThere()).toBe(true);
+  const subject = subjectOf(game);
   act(game);
   seconds(25);
+  expect(game.replay.clip!.actors.some(({ nodeId }) => subject.has(nodeId))).toBe(true);
   expect([isLedThere(), host.page.texts.get('ovmsg')]).toEqual([false, expect.stringContaining(end)]);
   await expectOrders(`${operation} ${deed}`.replaceAll(' ', '-'), orders());
 });
@@ -129,13 +141,16 @@ test.each(VISITS)('the page tells what to do and where: $name', async ({ name, m
   await expectOrders(name, orders());
 });
 
-test('the three tasks of the yard end the run as a victory', () => {
-  const { host, game, seconds } = play('?mode=tasks');
+test('the three tasks of the yard end the run as a victory', async () => {
+  const { host, game, seconds, orders } = play('?mode=tasks');
   const { yard, player } = game;
   if (!yard) throw new Error('no yard');
   expect(player.pos.distanceTo(yard.beam.pos)).toBeLessThan(70);
   expect(game.arcade.train).toBeNull();
   seconds(2);
+  // Bushes grow all round, but none hides what is to be moved.
+  const bushes = plantsIn(game.flora.root).map((foot) => foot.distanceTo(yard.beam.pos));
+  expect([bushes.length > 100, Math.min(...bushes) > 15]).toEqual([true, true]);
   yard.breakSupport(0);
   seconds(6);
   expect(host.page.texts.get('task-title')).toBe('ПРОКАТИ БОЧКУ');
@@ -161,6 +176,7 @@ test('the three tasks of the yard end the run as a victory', () => {
   seconds(8);
   expect(game.run.ended).toBe(true);
   expect(host.page.texts.get('ovmsg')).toContain('ЗАДАЧКИ: 3/3');
+  await expectOrders('tasks', orders());
 });
 
 test('a rock that falls on an enemy kills him, and the player is paid for it', () => {

@@ -2,7 +2,7 @@ import { Matrix4, Quaternion, Texture, Vector2, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { SupplyCrate, supplyTypes } from '../../../../src/engine/combat/enemies/supply-crate';
 import { restBody } from '../../../../src/engine/combat/tank/tank-pose';
-import type { FlatVehicleContext } from '../../../../src/engine/contracts/structure-context';
+import type { FlatVehicleContext, LandmarkContext } from '../../../../src/engine/contracts/structure-context';
 import type { CellPlanetContext } from '../../../../src/engine/contracts/world-context';
 import { Tree } from '../../../../src/engine/flat-world/scenery/tree';
 import type { GuardGroup } from '../../../../src/engine/flat-world/sites/world-places';
@@ -175,6 +175,9 @@ describe("the page's own controls", () => {
     menu.press('airraid');
     menu.press('submarine');
     expect([page.styles.get('warn opacity'), game.arcade.sub?.alive]).toEqual(['1', true]);
+    // Train, rockslide and submarine have rings of their own.
+    const pieces = new Map(game.arcade.markers().map((marker) => [marker.kind, marker]));
+    expect([...pieces.values()].map(({ color, position }) => missBy(color, position) < 1)).toEqual([true, true, true]);
     game.arcade.sub?.destroy();
 
     expect(page.texts.get('contract-count')).toBe(`0 / ${game.contracts.total} контрактов`);
@@ -221,24 +224,36 @@ describe("the page's own controls", () => {
     // Only whoever stands in a rocket's exhaust is burnt by it.
     expect(burns).toEqual([1, 0]);
     // Cars know where the sea is.
-    const { canDrive } = contexts.traffic() as FlatVehicleContext;
+    const { canDrive, physicalNear } = contexts.traffic() as FlatVehicleContext;
     const places = Array.from({ length: 26 ** 2 }, (_, place) => ({
       x: 16 * (place % 26) - 200,
       z: 16 * Math.floor(place / 26) - 200,
     }));
     const atSea = places.find(({ x, z }) => terrain.surfaceAt(x, z).depth > 3 && terrain.heightWithDeck(z, x) > 2)!;
     expect([canDrive?.(atSea.x, atSea.z), canDrive?.(atSea.z, atSea.x)]).toEqual([false, true]);
+    // And a train drives through none of them, however far from the player.
+    const [engine] = game.arcade.train!.cars;
+    expect([engine!.pos, engine!.pos.clone().setX(engine!.pos.x + 90)].map((at) => physicalNear?.(at))).toEqual([
+      true,
+      false,
+    ]);
     // Towers see no farther than the next hill, cars burn where they stand, and a rocket steams.
     const hidden = new Vector3(60, -30, 0).add(player.pos);
     const { sight, steam } = contexts.frontier();
     expect([sight(gun, hidden), sight(gun, gun.clone().setY(gun.y + 9))]).toEqual([false, true]);
     contexts.traffic().burn(gun);
     expect(game.registry.hazards.pop()!.p).toEqual(gun);
+    // As does its engine, on fire.
     const cloud = () => puffsIn(game.stage.scene).filter((puff) => puff.distanceTo(gun) < 3).length;
-    const clear = cloud();
-    steam(gun);
-    host.frame();
-    expect(cloud()).toBeGreaterThan(clear);
+    const burn = ({ flare }: LandmarkContext) => {
+      for (let step = 0; step < 30; step++) flare(gun, 1 / 60, step / 60);
+    };
+    for (const blow of [() => steam(gun), () => burn(contexts.landmark()), () => burn(contexts.frontier())]) {
+      const clear = cloud();
+      blow();
+      host.frame();
+      expect(cloud()).toBeGreaterThan(clear);
+    }
     expect(contracts.done).toBeGreaterThan(done);
     const ticked = contracts.items.filter(({ id }) => host.page.texts.get(`contract-${id}`)?.startsWith('✓'));
     expect(ticked).toEqual(contracts.items.filter((item) => item.done));
@@ -364,7 +379,8 @@ describe("the page's own controls", () => {
     for (let drop = 0; drop < 30; drop++) game.dropSupplyCrate();
     const crates = game.registry.updatables.filter((thing) => thing instanceof SupplyCrate);
     expect(new Set(crates.map(({ type }) => type)).size).toBe(supplyTypes.length);
-    expect(Math.max(...crates.map(({ pos }) => pos.distanceTo(player.pos)))).toBeLessThan(80);
+    const ways = crates.map(({ pos }) => pos.distanceTo(player.pos));
+    expect([Math.max(...ways) < 80, Math.max(...ways) > 20]).toEqual([true, true]);
   });
 
   test('whoever comes near a landmark meets its guards', () => {

@@ -9,13 +9,16 @@ function setUp() {
   const hurt: string[] = [];
   const physics = { tank: new Body() };
   const run = { started: true, paused: false, ended: false };
+  const told: unknown[] = [];
+  const tell = (...news: unknown[]) => void told.push(news);
   const battle = {
+    feed: { reward: tell, message: tell },
     run,
     physics,
     registry: { entities: [] as GameEntity[] },
     player: { damage: (amount: number, reason: string) => hurt.push(`${reason} ${amount}`) },
   } as unknown as BattleContext;
-  const context = createArcadeContext({ battle, terrain: {}, railX: -92 } as never);
+  const context = createArcadeContext({ battle, terrain: {}, banner: { show: tell }, railX: -92 } as never);
   const strike = (target: Body, damage = 40) =>
     context.impact({ target, damage, position: new Vec3(1, 2, 3), source: 'ПОЕЗД' });
   const stand = (kind: string, more: object = {}): Body => {
@@ -25,7 +28,7 @@ function setUp() {
     context.register({ alive: true, kind, body, blast, ...more } as unknown as GameEntity);
     return body;
   };
-  return { run, physics, hurt, strike, stand };
+  return { run, physics, hurt, strike, stand, context, told };
 }
 
 test('a train hurts the player, tanks and structures, and nothing once the run is over', () => {
@@ -56,4 +59,11 @@ test("a submarine's hatch answers for the boat", () => {
   const { stand } = setUp();
   const sub = { kind: 'submarine' };
   expect(stand('launcher', { sub }).gameEntity).toBe(sub);
+});
+
+test('what a set piece tells and pays reaches the feed, and the banner knows its place in a chain', () => {
+  const { context, told } = setUp();
+  context.message('ПОЕЗД СОШЁЛ С РЕЛЬСОВ');
+  context.reward(150, 'ОБВАЛ', 3);
+  expect(told).toEqual([['ПОЕЗД СОШЁЛ С РЕЛЬСОВ'], [150, 'ОБВАЛ'], ['ОБВАЛ', 150, 3]]);
 });

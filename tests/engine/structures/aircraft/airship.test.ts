@@ -4,10 +4,10 @@ import { Airship } from '../../../../src/engine/structures/aircraft/airship';
 import { structureYard } from '../structure-yard';
 
 /** An airship over level ground that is steered in every step. */
-function flight() {
+function flight(z = -20) {
   const yard = structureYard();
-  const site = { x: 10, y: 0, z: -20 };
-  const ship = new Airship(yard.context, site, { half: 200, seed: 7 });
+  const site = { x: 10, y: 0, z };
+  const ship = new Airship(yard.context, site, { half: 200, halfZ: 400, seed: 7 });
   const fly = (seconds: number) => {
     for (let count = 0; count < seconds * 60; count++) {
       ship.preStep(1 / 60);
@@ -19,7 +19,9 @@ function flight() {
 }
 
 test('circles level at its height and takes its site along', () => {
-  const { ship, site, fly, tilt } = flight();
+  // On the long side of its map.
+  const home = 250;
+  const { ship, site, fly, tilt } = flight(home);
   fly(30);
   const propeller = ship.parts.get(ship.props[0]!)!.m;
   const blade = propeller.quaternion.clone();
@@ -32,7 +34,7 @@ test('circles level at its height and takes its site along', () => {
     fly(9);
     expect(ship.g.position.y).toBeCloseTo(48, 0);
     expect(tilt()).toBeGreaterThan(0.98);
-    reach.push(Math.hypot(ship.g.position.x - 10, ship.g.position.z + 20));
+    reach.push(Math.hypot(ship.g.position.x - 10, ship.g.position.z - home));
   }
   expect(Math.min(...reach)).toBeGreaterThan(15);
   expect(Math.max(...reach)).toBeLessThan(60);

@@ -4,6 +4,7 @@ import type { HelicopterCarrier } from '../../../../src/engine/contracts/sub-wor
 import type { AirliftContext, SphericalAirliftContext } from '../../../../src/engine/contracts/world-context';
 import { AirliftPanel } from '../../../../src/engine/page/airlift-panel';
 import { Airlift } from '../../../../src/engine/structures/aircraft/airlift';
+import type { Point3 } from '../../../../src/math/vectors';
 import { FakePage } from '../../../play/fake-page';
 import { plainTank } from '../../plain-tank';
 import { Diary } from '../film';
@@ -23,15 +24,17 @@ export function carrier(): HelicopterCarrier {
 /** Beside the middle of the map, which is nobody's. */
 export const SUMMIT = { x: 60, y: 10, z: 50 } as const;
 
-/** A tank under a helicopter over level ground, the gate in the north. */
+/** A tank under a helicopter over level ground, the gate in the north of a map that is longer than wide. */
 export function flight({
   landing = () => ({ x: 60, y: 4, z: 100, yaw: 0 }),
   height = (_x: number, _z: number): number => 4,
+  summit = SUMMIT as Point3,
+  page = new FakePage(),
 } = {}) {
   const physics = new TerrainPhysics(new Float32Array(101 ** 2).fill(4), 100, 250, 5);
   const tank = physics.createTank({ x: 0, y: 4, z: 0 }, { mass: 5500, speed: 15, width: 1, length: 1 });
-  const page = new FakePage();
   const keys: Record<string, boolean> = {};
+  const pause = { on: false };
   const hands = { throttle: 0, steer: 0 };
   const messages: string[] = [];
   const player = { t: plainTank() };
@@ -44,11 +47,11 @@ export function flight({
     touch: false,
     trackAim: () => void aims.count++,
     gate: { x: 0, y: 0, z: -220 },
-    summit: SUMMIT,
+    summit,
     half: 250,
-    halfZ: 250,
+    halfZ: 400,
     height,
-    paused: () => false,
+    paused: () => pause.on,
     message: (text) => void messages.push(text),
     keys: () => keys,
     input: () => hands,
@@ -61,7 +64,8 @@ export function flight({
       physics.step(STEP);
     }
   };
-  return { airlift, assets, tank, player, page, keys, hands, messages, aims, fly, physics, diary: new Diary() };
+  const diary = new Diary();
+  return { airlift, assets, tank, player, page, keys, hands, pause, messages, aims, fly, physics, diary };
 }
 
 /** The same over a planet. */

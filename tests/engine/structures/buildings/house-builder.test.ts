@@ -94,6 +94,15 @@ test('a slope that one corner still holds swings down over it, inwards', () => {
   const { x, y } = roof.pointToWorldFrame(freeEnd);
   expect(y).toBeLessThan(5);
   expect(x).toBeLessThan(-0.3);
+  // One end alone holds nothing.
+  const eaveEnd = [...built.parts.values()].filter(({ m, tag }) => m.position.x > 2.9 && tag !== 'roof');
+  lost(
+    built,
+    eaveEnd.map(({ id }) => id),
+  );
+  step(0.1);
+  expect(built.alive).toBe(true);
+  expect(physics.links.links).toEqual([]);
 });
 
 test('a house without any of its ground floor comes down whole and pays once', () => {

@@ -76,14 +76,18 @@ test('a burning tank lights its neighbours one after the other, and goes up itse
   expect(yard.rewards).toEqual(Array(3).fill([160, 'БАК ВЫГОРЕЛ']));
 });
 
-test('only a strong enough blast lights a tank', () => {
-  const { context } = structureYard();
+test('only a strong enough blast lights a tank, and no second one keeps it from going up', () => {
+  const { context, step } = structureYard();
   const tank = buildFuelTank(context, origin);
   tank.blast(at(0, 3, 5), 10, 22, new Map());
   tank.blast(at(0, 3, 5), 10, 22, new Map());
   expect(tank.snapshot()).toMatchObject({ burning: false, detonated: false });
   tank.blast(at(0, 3, 5), 10, 23, new Map());
   expect(tank.snapshot().burning).toBe(true);
+  step(1.5);
+  tank.blast(at(0, 3, 5), 10, 23, new Map());
+  step(1);
+  expect(tank.snapshot()).toMatchObject({ burning: true, detonated: true });
 });
 
 test('each chain site begins with the part that its hint names', () => {

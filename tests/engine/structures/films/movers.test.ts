@@ -192,7 +192,12 @@ const takes: Record<string, () => Scene> = {
   },
   'submarine blown up'() {
     const yard = river();
-    return { ...yard, seconds: 16, deeds: [[4, () => yard.sub.blast(yard.sub.pos, 15, 300)]] };
+    const deed = (): void => {
+      // So far away it was not drawn.
+      yard.sub.g.visible = false;
+      yard.sub.blast(yard.sub.pos, 15, 300);
+    };
+    return { ...yard, seconds: 16, deeds: [[4, deed]] };
   },
   train: () => ({ ...railway(), seconds: 8 }),
   'train uncoupled'() {
@@ -201,7 +206,11 @@ const takes: Record<string, () => Scene> = {
   },
   'train blown up'() {
     const yard = railway();
-    return { ...yard, seconds: 32, deeds: [[1, () => yard.train.cars[0]!.destroy()]] };
+    const deed = (): void => {
+      yard.movers.engine.visible = false;
+      yard.train.cars[0]!.destroy();
+    };
+    return { ...yard, seconds: 32, deeds: [[1, deed]] };
   },
   'tank on the rails'() {
     const yard = railway();
@@ -247,7 +256,11 @@ const takes: Record<string, () => Scene> = {
   coop() {
     const yard = plot({ ground: (x) => (isWet(x) ? -3 : 1) });
     const coop = new ChickenCoop(
-      { ...yard.context, registerBird: yard.context.register, registerFlock() {} },
+      {
+        ...yard.context,
+        registerBird: yard.context.register,
+        registerFlock: (flock) => void yard.updatables.push(flock),
+      },
       { ...SITE, y: 1.04 },
       { seed: 7, half: 190 },
     );
@@ -263,7 +276,6 @@ const takes: Record<string, () => Scene> = {
       ),
       'birds in the air, tenths': overBirds(({ grounded }) => 10 * Number(!grounded)),
     };
-    const step = inSteps(yard.step, (dt) => flock.update(dt));
     const scare = (): void => {
       for (const thing of yard.entities) if (thing.kind === 'chicken') thing.blast!(thing.pos, 9, 60);
     };
@@ -271,7 +283,7 @@ const takes: Record<string, () => Scene> = {
       [1, () => coop.blast(coop.partCentre(coop.parts.get(coop.gate)!), 3, 60)],
       [20, scare],
     ];
-    return { ...yard, seconds: 32, step, figures, deeds };
+    return { ...yard, seconds: 32, figures, deeds };
   },
   iceberg() {
     const yard = plot();
@@ -306,9 +318,24 @@ const takes: Record<string, () => Scene> = {
     };
   },
   'big rocket': () => ({ ...bigRocket(), seconds: 32 }),
+  'big rocket without its power'() {
+    const yard = bigRocket();
+    const { generator, pad } = yard;
+    // It stays where it is, as long as it has something to stand on.
+    const deeds: Scene['deeds'] = [
+      [1, () => generator.release(generator.core)],
+      [6, () => pad.release(pad.deck)],
+    ];
+    return { ...yard, seconds: 16, deeds };
+  },
   'big rocket without its pad'() {
     const yard = bigRocket();
     return { ...yard, seconds: 16, deeds: [[1, () => yard.pad.release(yard.pad.deck)]] };
+  },
+  'big rocket loses a stage'() {
+    const yard = bigRocket();
+    const [, second] = yard.rocket.stages;
+    return { ...yard, seconds: 16, deeds: [[1, () => yard.rocket.release(second!)]] };
   },
   'big rocket loses its engines'() {
     const yard = bigRocket();

@@ -1,4 +1,4 @@
-import { Mesh, Vector3 } from 'three';
+import { Matrix4, Mesh, Vector3 } from 'three';
 import { test } from 'vitest';
 import { Cableway } from '../../../../src/engine/flat-world/sites/cableway';
 import { ClimateShip } from '../../../../src/engine/flat-world/sites/climate-ship';
@@ -115,6 +115,7 @@ const takes: Record<string, () => Scene> = {
     );
     const { birds } = coop.flock;
     const home = coop.g.position.clone();
+    const drawn = new Matrix4();
     world.film(home);
     const overBirds = (measure: (bird: (typeof birds)[0]) => number) => () =>
       birds.reduce((sum, bird) => sum + measure(bird), 0) / birds.length;
@@ -125,7 +126,10 @@ const takes: Record<string, () => Scene> = {
         ({ forward, body }) => 4 * forward.dot(new Vector3().copy(body.velocity).normalize()),
       ),
       'feet moved to the ground, dm': overBirds(({ feet }) => 10 * Math.abs(feet[0]!.correction)),
-      'birds upright': overBirds(({ up, pos }) => 4 * up.dot(pos.clone().normalize())),
+      'birds upright': overBirds(({ index, pos }) => {
+        coop.flock.mesh.getMatrixAt(index, drawn);
+        return 4 * new Vector3().setFromMatrixColumn(drawn, 1).normalize().dot(pos.clone().normalize());
+      }),
     };
     return {
       ...world,

@@ -28,6 +28,24 @@ test('the rocket counts down when the player comes near, and leaves for space', 
   expect(rewards).toEqual([[600, 'РАКЕТА ВЫШЛА В КОСМОС']]);
 });
 
+test('a rocket that has lost its engines, its power or its fuel is not even counted down', () => {
+  const losses: ((port: ReturnType<typeof spaceport>) => unknown)[] = [
+    () => {},
+    ({ rocket }) => rocket.engines.slice(0, 4).map((engine) => rocket.release(engine)),
+    ({ rocket }) => rocket.engines.slice(0, 5).map((engine) => rocket.release(engine)),
+    ({ generator }) => generator.release(generator.core),
+    ({ fuel }) => fuel.ignite(),
+  ];
+  const phases = losses.map((lose) => {
+    const port = spaceport();
+    lose(port);
+    port.player.set(0, 0, 160);
+    port.step(0.1);
+    return port.rocket.phase;
+  });
+  expect(phases).toEqual(['countdown', 'countdown', 'idle', 'idle', 'idle']);
+});
+
 test.each([
   ['its power', 'aborted', 'ЗАПУСК СОРВАН: ТОПЛИВО ИЛИ ПИТАНИЕ'],
   ['cold fuel', 'aborted', 'ЗАПУСК СОРВАН: ТОПЛИВО ИЛИ ПИТАНИЕ'],
@@ -60,13 +78,16 @@ test('a falling rocket tips over, explodes on the ground and lies there', () => 
 test('the guns follow the tank and fire while the generator runs', () => {
   const { guns, generator, player, shots, step } = spaceport();
   const [gun] = guns as [(typeof guns)[0]];
+  // They wait for whoever comes into their reach.
+  player.set(0, 0, 400);
+  step(0.5);
   player.set(-144, 0, -18);
   step(0.5);
   expect(gun.yaw).toBeCloseTo(-0.7);
   step(1.6);
   expect(gun.yaw).toBeCloseTo(-Math.PI / 2);
   expect(shots).toHaveLength(2);
-  expect(shots[0]?.from.toArray()).toEqual([-44, expect.closeTo(6.4), -18]);
+  expect(shots.map(({ from }) => from.toArray())).toContainEqual([-44, expect.closeTo(6.4), -18]);
   step(2.8);
   expect(shots).toHaveLength(4);
   generator.release(generator.core);

@@ -46,6 +46,7 @@ test('a soft shadow lies on the ground, fades with height and goes with its owne
   crate.position.set(5, 10, 6);
   shadows.update(true);
   const shadow = scene.children[0] as Mesh;
+  expect(shadow.visible).toBe(true);
   expect(shadow.position.toArray()).toEqual([5, 7.055, 6]);
   expect(shadow.scale.toArray()).toEqual([3, 1, 4]);
   expect(new Vector3(0, 1, 0).applyQuaternion(shadow.quaternion).distanceTo(slope)).toBeCloseTo(0);

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import type { HeightAt } from '../../../../src/engine/contracts/ground-queries';
 import type { ArcadeContext, ArcadeImpact } from '../../../../src/engine/contracts/structure-context';
+import { strikeEntity } from '../../../../src/engine/structures/set-pieces/heavy-blow';
 import { ArcadeWorld, type ArcadeWorldOptions } from '../../../../src/engine/structures/set-pieces/set-piece-director';
 import type { Point3 } from '../../../../src/math/vectors';
 import { structureYard } from '../structure-yard';
@@ -68,8 +69,7 @@ export function mischiefYard(options: ArcadeWorldOptions & { ground?: number | H
     },
     impact(blow) {
       impacts.push(blow);
-      const hp = blow.target.gameEntity?.hp;
-      return hp !== undefined && hp <= blow.damage;
+      return strikeEntity(blow);
     },
   };
   const arcade = new ArcadeWorld(context, options);

@@ -136,9 +136,13 @@ test('the course leads through all three, each begins afresh, and whoever shoots
   };
   shoot(3, () => yard.breakSupport());
   const isOver = [playOn()];
-  shoot(3, () => yard.barrel.blast(yard.barrel.pos.clone().add(new Vector3(0, -0.5, -3)), 12, 60));
+  shoot(3, () => {
+    scatter();
+    yard.barrel.blast(yard.barrel.pos.clone().add(new Vector3(0, -0.5, -3)), 12, 60);
+  });
   isOver.push(playOn());
-  // Earlier shots don't count.
+  // Earlier shots don't count, whatever they hit.
+  expect(yard.stack.every(({ alive }) => alive)).toBe(true);
   playOn(1);
   shoot(4, scatter);
   isOver.push(playOn());

@@ -7,7 +7,16 @@ import { mischiefYard, riverLand } from './mischief-yard';
 function stand(yard: ReturnType<typeof mischiefYard>, kind: string, x: number): Body {
   const body = new Body({ mass: 5500, position: new Vec3(x, 6, 0) });
   body.addShape(new Box(new Vec3(2, 1, 3)));
-  body.gameEntity = { kind, alive: true, hp: 100 } as GameEntity;
+  const entity = {
+    ...{ kind, alive: true, hp: 100, supp: 0, acq: 0 },
+    blast(centre: Vec3, radius: number, damage: number) {
+      entity.hp -= damage * Math.max(0, 1 - body.position.distanceTo(centre) / radius);
+    },
+    destroy() {
+      entity.alive = false;
+    },
+  };
+  body.gameEntity = entity as unknown as GameEntity;
   yard.physics.world.addBody(body);
   return body;
 }
@@ -53,7 +62,16 @@ test('a falling boulder hits by its energy, and then its weight crushes the tank
   expect(load.length).toBeGreaterThan(10);
   expect(load.every(({ target, source }) => target === tank && source === 'КАМНЕПАД')).toBe(true);
   expect(Math.max(...load.map(({ damage }) => damage))).toBeLessThan(45 / 60 + 1e-9);
-  expect(yard.arcade.state().impacts.at(-1)).toMatchObject({ target: 'enemy', before: 100 });
+  expect(yard.arcade.state().impacts.at(-1)).toMatchObject({ target: 'enemy', source: 'КАМНЕПАД' });
+});
+
+test('a boulder harms whatever it falls on, as far as it reaches', () => {
+  const yard = mischiefYard({ enabled: false });
+  const [house, shed] = [0, 12].map((x) => stand(yard, 'house', x).gameEntity!);
+  drop(yard, 0, 5);
+  yard.step(1.5);
+  expect(house!.hp).toBeLessThan(65);
+  expect(shed!.hp).toBe(100);
 });
 
 test('a tank bears a boulder far lighter than itself', () => {

@@ -135,7 +135,7 @@ test('where the river is too shallow to sink in, three wrecks stay', () => {
 });
 
 test('a torpedo can be shot in the water and on the shore', () => {
-  const { arcade, sub, rewards, until, physics } = river();
+  const { arcade, sub, rewards, until, physics, step } = river();
   sub.timer.remaining = 1;
   until(() => arcade.torpedoes.length === 1);
   const [torpedo] = arcade.torpedoes;
@@ -148,6 +148,8 @@ test('a torpedo can be shot in the water and on the shore', () => {
   expect(physics.world.bodies).toContain(torpedo.body);
   torpedo.blast(torpedo.pos, 5, 18);
   expect(rewards.at(-1)?.[0]).toBe('АТОМ ОТМЕНЯЕТСЯ');
+  step(0.1);
+  expect(arcade.hud(), 'nobody is told to shoot at it any more').toBeNull();
   expect([arcade.counters.interceptions, arcade.counters.detonations]).toEqual([1, 0]);
   expect(physics.world.bodies).not.toContain(torpedo.body);
 });

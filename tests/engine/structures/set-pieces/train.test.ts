@@ -44,6 +44,7 @@ test('an unharmed train leaves the map, pays nothing and comes back without a le
   step(22);
   expect(train.wait).toBeNull();
   expect(train.cars[0]?.body.velocity.z).toBeLessThan(-9);
+  expect(train.cars[0]?.body.velocity.z).toBeGreaterThan(-13);
   for (const { g } of train.cars) expect(new Vector3(0, 0, 1).applyQuaternion(g.quaternion).z).toBeLessThan(-0.99);
   expect(smoke()).toMatchObject(overChimney);
   expect([scene.children.length, physics.world.bodies.length]).toEqual([drawn, solid]);

@@ -64,6 +64,9 @@ test.each([
     const [x, y, z] = position;
     const at = (height: number) => vehicle.hitCheck(g.localToWorld(new Vector3(x, height, z)));
     expect([at(y + size[1] / 2 - 0.1), at(5.5)]).toEqual([true, false]);
+    // What it lies on when it has rolled over is drawn there; a truck's bed is open, with walls round it.
+    const [top] = new Raycaster(g.localToWorld(new Vector3(x, 9, z)), new Vector3(0, -1, 0)).intersectObject(g);
+    expect(Math.abs(g.worldToLocal(top!.point).y - y - size[1] / 2)).toBeLessThan(1.5);
   }
   // As matte as the body that they were.
   const body = g.children.find((child) => child instanceof Mesh && !(child instanceof InstancedMesh)) as Mesh;
@@ -109,8 +112,10 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   expect(distanceFromCircle()).toBeLessThan(2);
   expect(vehicle.body?.position.distanceTo(vehicle.pos as unknown as Vec3)).toBeLessThan(0.01);
 
+  const solid = () => physics.world.bodies.filter((body) => body.gameEntity === vehicle);
   player.copy(vehicle.pos).setX(60);
   step(1);
+  expect(solid(), 'whoever rams it meets it').toEqual([vehicle.body]);
   expect(vehicle.snapshot()).toMatchObject({ physical: true, moving: true });
   // Its wheels stand on the ground, and it neither jumped nor sank.
   const lowest = Math.min(...vehicle.model.wheels.map((wheel) => wheel.getWorldPosition(new Vector3()).y));
@@ -130,7 +135,7 @@ test.each(['car', 'truck', 'tanker', 'apc'] as const)('a %s keeps to its circle,
   player.set(0, 0, 1000);
   step(0.1);
   expect(vehicle.rig).toBeNull();
-  expect(physics.world.bodies.filter((body) => body.gameEntity === vehicle)).toEqual([vehicle.body]);
+  expect(solid()).toEqual([vehicle.body]);
 });
 
 test('a patrol gets round a tree that stands in its way', () => {
@@ -148,6 +153,9 @@ test('a patrol gets round a tree that stands in its way', () => {
   expect(vehicle.speed).toBeGreaterThan(2);
   const passed = (vehicle.phase - phase + 4 * Math.PI) % (2 * Math.PI);
   expect(passed).toBeGreaterThan(1.2);
+  expect(vehicle.isReversed, 'it does not turn round').toBeFalsy();
+  const { x, z } = vehicle.pos;
+  expect(Math.abs(Math.hypot(x - centre.x, z - centre.z) - orbitRadius), 'and is back on its way').toBeLessThan(3);
 });
 
 test('a patrol whose circle leads into the water turns round before it', () => {
@@ -250,7 +258,7 @@ test('a blocked patrol waits on its place', () => {
 
 test('a parked vehicle keeps its wheels on uneven ground, and sinks with it', () => {
   let crater = 0;
-  const { traffic } = road({ ground: (x) => 0.1 * Math.abs(x) - crater });
+  const { traffic, physics } = road({ ground: (x) => 0.1 * Math.abs(x) - crater });
   const vehicle = new RoadVehicle(traffic, 0, 0);
   for (const wheel of vehicle.model.wheels) {
     const hub = wheel.position.clone().applyQuaternion(vehicle.g.quaternion).add(vehicle.pos);
@@ -258,5 +266,8 @@ test('a parked vehicle keeps its wheels on uneven ground, and sinks with it', ()
   }
   crater = 1;
   vehicle.terrainChanged();
-  expect([vehicle.pos.y, vehicle.body?.position.y]).toEqual([-1, -1]);
+  const bodies = () => physics.world.bodies.filter(({ gameEntity }) => gameEntity === vehicle);
+  expect([vehicle.pos.y, ...bodies().map(({ position }) => position.y)]).toEqual([-1, -1]);
+  vehicle.destroy();
+  expect(bodies(), 'nothing unseen bars the road').toEqual([]);
 });

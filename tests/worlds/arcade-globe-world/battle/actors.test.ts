@@ -203,7 +203,8 @@ test('it drives round a wall', () => {
     new Quaternion().copy(surface.chart.frame(120, 0, 0, 0).quaternion),
   );
   physics.block(wall, new Vec3(16, 6, 12), new Vec3());
-  const tank = range.enemy(120, -35);
+  // It has been under way for a while by then.
+  const tank = range.enemy(120, -120);
   lure(tank, 120, 45);
   const wheel = tank.t.wheels[0]!.rotation.x;
   let isInWall = false;

@@ -34,12 +34,16 @@ describe('in the villages and woods of a real map', () => {
     const way = up.multiplyScalar(-0.7).add(forward).normalize();
     const position = house.pos.clone().addScaledVector(way, -18);
     const { weapons } = parts;
+    const { hitReport } = globe.game.combat;
+    const lastReport = hitReport.events.at(-1);
     parts.events.length = 0;
     contentOf(globe.world).ctx.projectile({ ammo, owner: 'p', position, velocity: way.multiplyScalar(60) });
     globe.pass(1.5);
     expect(before - house.parts!.size).toBeGreaterThanOrEqual(least);
     expect(before - house.parts!.size).toBeLessThanOrEqual(most);
     expect(parts.events.map(({ type }) => type)).toContain(event);
+    // He reads what he has struck; the steel pear bursts as a blast of its own.
+    expect(hitReport.events.at(-1) === lastReport).toBe(ammo === 'pear');
     expect(combatRuntime.fragmentPool.items.filter(({ m }) => !isShown(m, globe.world.scene))).toEqual([]);
     expect([weapons.state(), combatRuntime.state()]).toMatchObject([{ budget: 0 }, { errors: [] }]);
   });

@@ -197,6 +197,15 @@ test('burning ammunition leaves a fire that eats a tank, and goes out', () => {
   expect(range.weapons.state().fires).toEqual([]);
 });
 
+test('nothing burns on the sea', () => {
+  const { weapons, world } = range;
+  // By the planet's other pole.
+  const position = world.surface.surfacePoint(new Vector3(0, -1, 0), 40);
+  weapons.spawnProjectile({ position, velocity: new Vector3(0, 60, 0), owner: 'p', ammo: 'incendiary' });
+  landed();
+  expect([eventsOf('impact').length > 0, weapons.state().fires]).toEqual([true, []]);
+});
+
 test('who stands in a fire or under a rocket loses strength, and not all at once', () => {
   const { actors, game, player } = range;
   game.godMode.set(false);
@@ -208,20 +217,28 @@ test('who stands in a fire or under a rocket loses strength, and not all at once
   }
 });
 
-test('a big round bursts beside a bomber, which pays once and crashes', () => {
-  const { actors, weapons, rewards } = range;
+test.each([
+  { ammo: 'he', over: 13 },
+  { ammo: 'pear', over: 0 },
+])('$ammo bursts $over m over a bomber, which pays once and crashes', ({ ammo, over }) => {
+  const { actors, game, weapons, rewards, world } = range;
   rewards.length = 0;
   const bomber = new GlobeBomber(actors, { seed: 3 });
-  // Once it flies level, the round goes by 13 m over it.
+  // Once it flies level, the round goes by so many metres over it.
   range.pass(3);
-  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), 13).addScaledVector(bomber.dir, 40);
+  const { hits } = game.score.stats;
+  const { revision } = world.surface;
+  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), over).addScaledVector(bomber.dir, 40);
   weapons.spawnProjectile({
     position: beside,
     velocity: bomber.dir.clone().multiplyScalar(-60),
     owner: 'p',
-    ammo: 'he',
+    ammo,
   });
+  range.pass(2, () => bomber.dead);
+  expect(world.surface.revision, 'a blast in the air leaves no crater').toBe(revision);
   range.pass(10, () => !bomber.alive);
+  expect(game.score.stats.hits).toBe(hits + 1);
   expect(bomber.snapshot()).toMatchObject({ dead: true, crashed: true, bombsDropped: 0 });
   expect(rewards).toEqual([[320, 'САМОЛЁТ СБИТ']]);
   // What is left of it lies about and burns.

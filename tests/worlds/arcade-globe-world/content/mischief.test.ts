@@ -193,6 +193,9 @@ test('the submarine comes up along the river, one at a time', () => {
   expect([content.spawnSubmarine({ seconds: 30 }), content.spawnSubmarine()]).toEqual([true, false]);
   const sub = content.arcade.sub!;
   const { chart, sourceShoreline } = world.surface;
+  const away = (place: Vector3) => place.distanceTo(globe.game.player.pos);
+  const reach = [-180, -90, 0, 90, 180].map((x) => away(chart.point(x, sourceShoreline.riverZ(x))));
+  expect(away(sub.g.position), 'where he can get at it').toBeLessThan((Math.min(...reach) + Math.max(...reach)) / 2);
   const x = chart.fromWorld(sub.g.position).x!;
   const downstream = chart.point(x + 1, sourceShoreline.riverZ(x + 1)).sub(chart.point(x, sourceShoreline.riverZ(x)));
   expect(Math.abs(sub.g.getWorldDirection(new Vector3()).dot(downstream.normalize()))).toBeGreaterThan(0.98);
@@ -227,6 +230,17 @@ test('each button of the mischief menu that shows leads to its object', () => {
     return surface.upAt(place).angleTo(surface.upAt(focus.position!)) * surface.radius > 45;
   });
   expect(astray).toEqual([]);
+
+  const showFuel = () => {
+    if (!combatRuntime.action('oil', 'НЕФТЕБАЗА')) return undefined;
+    return new Vector3().copy(parts.cameras.locations.find(({ id }) => id === 'globe-focus')!.position!);
+  };
+  const first = showFuel()!;
+  for (let blast = 0; blast < 3; blast++) {
+    combatRuntime.explode(first, 14, 900);
+    pass(1);
+  }
+  expect(showFuel()?.distanceTo(first) ?? 100, 'nobody is shown a ruin').toBeGreaterThan(1);
 
   combatRuntime.action('train', 'ПОЕЗД');
   expect(host.page.chosen('arcade-globe-atlas-panel-region')).toBe('globe-focus');
@@ -267,4 +281,35 @@ test('whatever travels beside the tank is drawn on its way between two steps', (
   keys.move(0, 0);
   enemy.destroy();
   expect(drawn).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
+});
+
+// Last: the train may not run on.
+test('rocks that are let go and the train run over whoever stands in their way; letting them go pays', () => {
+  const { game, host, world, content, pass } = globe;
+  const { arcade, reinforcements, route, systems } = content;
+  const { support, rocks } = systems.rockslide!;
+  const stand = (place: Vector3) => {
+    const tank = reinforcements.spawnEnemy(2, place)!;
+    tank.update = () => true;
+    return tank;
+  };
+  const up = world.surface.upAt(support.pos);
+  const downhill = support.pos.clone().sub(rocks[0]!.m.position).projectOnPlane(up).setLength(9);
+  const below = stand(support.pos.clone().add(downhill));
+  pass(1);
+  const { score } = game.score;
+  expect(below.hp, 'the gate holds them').toBe(below.hpMax);
+  support.blast(support.pos, 8, 100);
+  pass(8, () => below.hp < below.hpMax);
+  expect([below.hp < below.hpMax, game.score.score - score >= 350]).toEqual([true, true]);
+  expect([...host.page.texts.values()].join()).toContain('ГОРА ПОЕХАЛА');
+
+  const { body } = arcade.train!.cars[0]!;
+  const { s, tangent } = route.nearest(new Vector3().copy(body.position));
+  const onRails = stand(
+    route.at(s + 30 * Math.sign(tangent.dot(body.velocity as unknown as Vector3))).position.clone(),
+  );
+  pass(8, () => onRails.hp < onRails.hpMax);
+  expect(onRails.hp).toBeLessThan(onRails.hpMax);
+  for (const tank of [below, onRails]) if (tank.alive) tank.destroy();
 });

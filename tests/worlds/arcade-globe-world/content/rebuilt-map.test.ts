@@ -1,20 +1,11 @@
-import {
-  Group,
-  type InstancedMesh,
-  Matrix4,
-  Mesh,
-  type MeshLambertMaterial,
-  type Object3D,
-  Quaternion,
-  type Sphere,
-  Vector3,
-} from 'three';
+import { type InstancedMesh, Matrix4, Mesh, type Object3D, Quaternion, type Sphere, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import type { DestructibleStructure } from '../../../../src/engine/library';
-import { attitudeOf } from '../../../../src/math/attitude';
 import { chooseSourceEntry } from '../../../../src/worlds/arcade-globe-world/content/entry-corridor';
+import { buildRail } from '../../../../src/worlds/arcade-globe-world/content/rail-track';
 import { adoptSourceActor } from '../../../../src/worlds/arcade-globe-world/source-actors/adopt-source-actor';
+import type { GlobeHost } from '../../../../src/worlds/arcade-globe-world/world/collaborators';
 import { drawnSpheres, isShown } from '../../../play/drawn-things';
 import { globeGame } from '../../../play/games/globe-game';
 import { paintsOf } from '../../../play/paints';
@@ -22,6 +13,7 @@ import { differenceInLook, expectKnown, expectLook } from '../../../play/picture
 import { copyLook, displacements, type FlatTwins, flatTwins } from './flat-twins';
 import { inPeace } from './peaceful-globe';
 import { gapsOf } from './seen-and-solid';
+import { piersOf, stretchOfTrack } from './track-look';
 
 /** What moves without being asked. */
 const RESTLESS = new Set(['train', 'coupler', 'gondola', 'airship', 'chicken']);
@@ -245,23 +237,8 @@ describe('on one map', async () => {
     const { content, world } = globe;
     const height = ({ position }: { position: Vector3 }) => world.surface.signedDistance(position);
     const highest = content.route.points.reduce((best, point) => (height(point) > height(best) ? point : best));
-    const { position, up, tangent } = content.route.at(highest.s);
-    const stretch = new Group();
-    attitudeOf(up, tangent, stretch.quaternion);
-    stretch.position.copy(position);
-    stretch.updateMatrixWorld();
-    const piece = new Matrix4();
-    for (const mesh of content.owned.filter(({ name }) => name.startsWith('rail-')) as InstancedMesh[]) {
-      for (let index = 0; index < mesh.count; index++) {
-        mesh.getMatrixAt(index, piece);
-        if (new Vector3().setFromMatrixPosition(piece).distanceTo(position) > 14) continue;
-        const one = new Mesh(mesh.geometry, (mesh.material as MeshLambertMaterial).clone());
-        mesh.getColorAt(index, (one.material as MeshLambertMaterial).color);
-        one.applyMatrix4(piece.premultiply(stretch.matrixWorld.clone().invert()));
-        stretch.add(one);
-      }
-    }
-    await expectLook('structures/track', stretch);
+    const track = content.owned.filter(({ name }) => name.startsWith('rail-')) as InstancedMesh[];
+    await expectLook('structures/track', stretchOfTrack(track, content.route, highest.s));
     const blocks = content.owned.filter(({ visible, name }) => visible && !name.endsWith('-pool'));
     const paints = blocks.map((mesh) => `${mesh.name}: ${paintsOf(mesh)}`).join('\n');
     await expectKnown('structures/globe-blocks', paints, (known) => known === paints);
@@ -373,5 +350,19 @@ describe('on one map', async () => {
     for (const { id, roof } of [...house.parts.values()]) if (!roof) house.release(id);
     house.settle();
     expect(world.replay.event?.distanceTo(house.pos), 'a roof that falls is worth a replay').toBeLessThan(20);
+  });
+
+  // Last: it lays the track anew.
+  test('over a hollow the track runs on a bridge, and a tank under it meets its piers', async () => {
+    const { content, world } = globe;
+    const { route } = content;
+    const { surface, physics } = world;
+    const s = 0.3 * route.length;
+    for (let shell = 0; shell < 2; shell++) surface.crater(route.at(s).position, 30, 6);
+    const { meshes } = buildRail(route, world.globe as unknown as GlobeHost);
+    await expectLook('structures/bridge', stretchOfTrack(meshes, route, s));
+    const piers = piersOf(meshes.find(({ name }) => name === 'rail-bridges')!);
+    const open = piers.filter(([beside, middle]) => !physics.raycastSourceAll(beside, middle));
+    expect([piers.length > 3, open]).toEqual([true, []]);
   });
 });

@@ -43,9 +43,10 @@ test('eight growing waves come near the player, and then the game goes on in pea
   const told = [...host.page.texts.values()].join('\n');
   expect(told).toContain('ВОЛНА 8 · 9 ЕДИНИЦ');
   expect(told).toContain('САМОЛЁТ: ПРЯМОЕ ПОПАДАНИЕ');
-  expect(game.score.score).toBeGreaterThan(400 * 28 + 5000);
+  const { score } = game.score;
+  expect(score).toBeGreaterThan(400 * 28 + 5000);
   pass(10);
-  expect([content.wave, content.enemies.length, run.ended]).toEqual([8, 44, false]);
+  expect([content.wave, content.enemies.length, run.ended, game.score.score - score]).toEqual([8, 44, false, 0]);
 });
 
 test('guards wait for the end of the protection and appear out of sight; a wreck is not repaired', async () => {
@@ -90,4 +91,14 @@ test('a tank of a wave that has strayed behind the horizon comes back, wherever 
     world.surface.waterDepthAt(content.reinforcements.spawnEnemy(0)!.pos),
   );
   expect(Math.max(...depths)).toBeLessThan(1);
+
+  // In a village, no crate lies in a house.
+  const houses = content.villages.flatMap((village) => village.houses);
+  putTank(content.villages[0]!.site.point());
+  const nearest: number[] = [];
+  pass(0.5, () => {
+    const crate = content.reinforcements.dropSupply();
+    if (crate) nearest.push(Math.min(...houses.map((house) => house.pos.distanceTo(crate.pos))));
+  });
+  expect([nearest.length > 20, Math.min(...nearest) > 9]).toEqual([true, true]);
 });

@@ -52,8 +52,8 @@ surface.onEdit = (edit) => {
 const camera = new PerspectiveCamera();
 const tank = new Object3D();
 
-function look(x: number, z: number, { atlas = false, high = 8, yaw = 0, ahead = 0 } = {}): void {
-  const { position, quaternion } = chart.frame(x, z, 10, yaw);
+function look(x: number, z: number, { atlas = false, high = 8, yaw = 0, ahead = 0, lift = 0 } = {}): void {
+  const { position, quaternion } = chart.frame(x, z, 10 + lift, yaw);
   tank.position.copy(position);
   tank.quaternion.copy(quaternion);
   chart.point(x, z, 10 + high, camera.position);
@@ -269,6 +269,9 @@ test('grass lies flat where the tank has driven', () => {
   };
   look(-60, 70);
   expect(flatNear(-60, 80)).toBe(0);
+  look(-60, 80, { lift: 6 });
+  look(-60, 70);
+  expect(flatNear(-60, 80), 'under the helicopter it stands').toBe(0);
   look(-60, 80);
   look(-60, 70);
   expect(flatNear(-60, 80)).toBeGreaterThan(1);

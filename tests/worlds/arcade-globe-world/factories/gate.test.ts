@@ -18,6 +18,7 @@ import type { WorldLoaders } from '../../../../src/engine/runtime/layers/world-l
 import { asLower, plainHelicopter, StandInWorld } from '../../../engine/runtime/layers/stand-in-worlds';
 import { isShown } from '../../../play/drawn-things';
 import { globeGame } from '../../../play/games/globe-game';
+import { sharesDrawn } from '../../../play/games/planet-game';
 import { SceneFilm } from '../../../play/scene-film';
 import { inPeace } from '../content/peaceful-globe';
 
@@ -87,11 +88,13 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
     state: () => ({}),
   }));
   const lower: WorldLoaders['lower'] = async (ctx) => asLower(new StandInWorld(ctx, game.soil));
-  const { game, host, world, content, gate, play, putTank, frames } = await inFunnel({ lower, apocalypse });
+  const { game, host, world, content, gate, pass, play, putTank, frames } = await inFunnel({ lower, apocalypse });
   const hint = () => world.activities.state().operation?.hint;
   const above = hint();
   await play(1);
-  expect([game.layers.active, hint() === above]).toEqual(['lower', false]);
+  // The globe's menu and replay stay above.
+  const { events, replay } = game.slots;
+  expect([game.layers.active, hint() === above, events, replay]).toEqual(['lower', false, undefined, undefined]);
 
   const carrier = plainHelicopter();
   carrier.heli.add(new Mesh(new BoxGeometry(4, 3, 12), new MeshLambertMaterial()));
@@ -131,6 +134,17 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
     expect(world.globe.replay.open()).toBe(true);
     world.replay.seek(0.5);
     await flight.shoot().expect('globe-airlift');
+    world.globe.replay.close();
+
+    // Whoever works the stick flies: his tracks stand still, and there is nothing to right.
+    const { wheelPhase } = game.player;
+    game.publicGame.move(1, 0);
+    await play(1);
+    expect([game.player.wheelPhase, world.recover()]).toEqual([wheelPhase, false]);
+    frames(3);
+    const movers = [carrier.heli, game.player.t.g];
+    const drawn = sharesDrawn({ host, world, planet: world.globe, camera: game.stage.camera, pass }, movers);
+    expect(drawn).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
     return;
   }
 

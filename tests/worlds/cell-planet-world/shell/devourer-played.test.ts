@@ -49,6 +49,39 @@ function exitOnMap({ world, planet }: PlanetGame): string[] {
     .map(({ colour }) => colour);
 }
 
+/** What is wrong with the camera's view, near by and from high up, wherever the tank stands in the trap. */
+function findBadViews(at: PlanetGame): string[] {
+  const { game, world, planet, camera, pass, draw } = at;
+  const { centre, softBody } = planet.devourer;
+  const frameDelta = vi.spyOn(world.ctx, 'frameDelta').mockReturnValue(10);
+  const found = [0, 1].flatMap((height) => {
+    if (height === 1) world.cycleCamera();
+    return [0, 1.7, 3.3, 5].flatMap((angle) => {
+      // Its back is so near to the wall that the camera would stand outside.
+      putDown(at, centre.point(15 * Math.sin(angle), 15 * Math.cos(angle)), centre.position);
+      pass(0.1);
+      draw();
+      const { position: eye } = camera;
+      const tank = game.player.t.g.localToWorld(new Vector3(0, 1.6, 0));
+      const { x, y, z } = tank.clone().project(camera);
+      const lift = planet.terrain.signedDistance(eye);
+      const bad = {
+        'outside the walls': centre.levelDistance(eye) > 21.1,
+        'outside the dome': softBody.shell.worldToLocal(eye.clone()).length() > 1,
+        'in the ground': lift < 1,
+        'at the wrong height': height === 1 ? lift < 11 : lift > 11,
+        'behind a wall': planet.props.contact(tank, eye) !== null,
+        'without the tank': !(Math.abs(x) < 0.95 && Math.abs(y) < 0.95 && z < 1),
+      };
+      return Object.entries(bad).flatMap(([fault, isBad]) => (isBad ? `${fault}, ${height}, ${angle}` : []));
+    });
+  });
+  // On to the view from orbit, and back to the tank.
+  for (let press = 0; press < 2; press++) world.cycleCamera();
+  frameDelta.mockRestore();
+  return found;
+}
+
 const typesOf = ({ planet }: PlanetGame) => planet.devourer.events.map(({ type }) => type);
 
 describe('the devourer, played', () => {
@@ -186,12 +219,13 @@ describe('the devourer, played', () => {
     expect(isMarked(at, first!.ground, 11.5)).toBe(false);
     // The ticks from 2.25 s to 4.75 s.
     expect(hull - game.player.hp).toBeCloseTo(11 * 0.5);
-    // Its zone does not reach the whole trap.
-    putDown(at, devourer.centre.point(12, -12), devourer.exit.ground);
+    // Its zone does not reach the whole trap, and the broken one has none.
+    putDown(at, devourer.centre.point(13, -1), devourer.exit.ground);
     const burnt = game.player.hp;
     pass(7.2);
-    expect(game.player.hp).toBe(burnt);
+    expect([game.player.hp, readPanel(planet).devourer?.text]).toEqual([burnt, 'МЕМБРАНА 124/124 · ОРГАНЕЛЛ 1']);
 
+    expect(findBadViews(at)).toEqual([]);
     const middle = devourer.centre.position.clone();
     putDown(at, devourer.centre.point(0, -40), middle);
     pass(0.1);

@@ -168,11 +168,13 @@ describe('the frontier, played from its operation', () => {
     const { list } = planet.raiders.shells;
     const shells = new Set<Object3D>();
     const starts: number[] = [];
+    const misses = new Map<string, number>();
     let steps = 0;
     let seen = 0;
     at.pass(20, () => {
       if (steps++ % 10 === 0) at.draw();
-      for (const { p, v, look, age } of list) {
+      for (const { id, p, v, target, look, age } of list) {
+        misses.set(id, Math.min(p.distanceTo(target), misses.get(id) ?? Infinity));
         if (age < 0.02) starts.push(p.distanceTo(raider.t.muzzleTip.getWorldPosition(new Vector3())));
         shells.add(look.mesh);
         const nose = look.mesh.getWorldDirection(new Vector3());
@@ -187,6 +189,7 @@ describe('the frontier, played from its operation', () => {
     expect([...shells].filter((mesh) => isShown(mesh, planet.scene))).toHaveLength(list.length);
     expect(seen).toBeGreaterThan(5);
     expect(Math.min(...starts)).toBeLessThan(1.8);
+    expect(Math.max(...misses.values()), 'whoever stands still is hit').toBeLessThan(6);
     expect(gun).toHaveBeenCalled();
     const { target, shotId } = eventsOf('raider-impact').at(-1)!;
     expect(target).toBe('player');
@@ -330,7 +333,14 @@ describe('the frontier, played from its operation', () => {
     // Within its waking range, but under its horizon.
     putDown(at, raider.region.point(20, 15), raider.pos);
     const start = raider.pos.clone();
+    const linkAt = () => {
+      // The small parts of all tanks are looked at in every twelfth frame.
+      for (let frame = 0; frame < 12; frame++) at.draw();
+      return raider.t.trackBelts[0]!.batch!.mesh.instanceMatrix.array.slice(0, 16);
+    };
+    const link = linkAt();
     at.pass(10, () => raider.chassis.travel > 5);
+    expect(linkAt(), 'its tracks run').not.toEqual(link);
     expect(raider.pos.distanceTo(start)).toBeGreaterThan(2);
     expect(raider.phase).toBe('patrol');
     expect(raider.chassis.travel).toBeGreaterThan(5);
@@ -411,6 +421,13 @@ describe('the frontier, played from its operation', () => {
       .map(Number);
     const away = Math.hypot(left - 640 * (1 + x), top - 360 * (1 - y));
     expect([shown.get('enemy-comic-bubble-0'), away < 30]).toEqual([true, true]);
+    // Its own hull is no cover for it, however low the eye.
+    const near = raider.pos.clone().lerp(at.game.player.pos, 0.12);
+    const target = raider.pos.clone().setLength(raider.pos.length() + 7);
+    at.world.inspection = { position: near.setLength(near.length() + 1), target };
+    for (let frame = 0; frame < 8; frame++) at.host.frame(50);
+    at.world.inspection = null;
+    expect(shown.get('enemy-comic-bubble-0')).toBe(true);
   });
 
   test('the virus eats the defended DNA, and a repair gives some back', () => {

@@ -67,7 +67,13 @@ describe("the planet's gun", () => {
       pass(seconds, () => !latest().round.alive);
       draw();
       expect(endOfLine(trail).distanceTo(latest().round.p)).toBeLessThan(8);
-      return [mesh.visible && mesh.position.distanceTo(latest().round.p) < 1, trail.visible, marker.visible];
+      const isTrailed = trail.visible;
+      // Key T takes trails away as well.
+      const showArc = vi.spyOn(world.ctx, 'showArc').mockReturnValue(false);
+      draw();
+      expect(trail.visible).toBe(false);
+      showArc.mockRestore();
+      return [mesh.visible && mesh.position.distanceTo(latest().round.p) < 1, isTrailed, marker.visible];
     });
     expect(seen).toEqual([
       [true, true, true],
@@ -178,6 +184,7 @@ describe("the planet's gun", () => {
     planet.physics.environmentAcceleration = () => new Vector3(0, 3, 0);
     const laid = aim();
     expect([world.presetOrbit(), aim()]).toEqual([false, laid]);
+    expect(message).toHaveBeenLastCalledWith('ТЕЧЕНИЕ СНЕСЁТ СНАРЯД С НИЗКОЙ ОРБИТЫ. ВЫЕДЬ ИЗ ПОТОКА.');
     planet.physics.environmentAcceleration = pull;
     do draw();
     while (world.preview?.pending);

@@ -5,6 +5,7 @@ import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
 import { hexColour } from '../../../../src/worlds/cell-creatures';
+import type { InfectedRaider } from '../../../../src/worlds/cell-planet-world/shell/raiders/infected-raider';
 import type { PlanetBioActor } from '../../../../src/worlds/cell-planet-world/surface/encounters/planet-bio-actor';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { putDown, shootAt, steerTo } from '../../../play/bots/threat-bot';
@@ -243,6 +244,24 @@ test('a raider stops before a tree, and before a tank that it has not seen, and 
   expect([nearest > 8, nearest < 11, left > nearest + 6]).toEqual([true, true, true]);
 });
 
+test('a creature that has fled finds its way home round whatever stands there', () => {
+  const { planet, pass } = at;
+  const [creature] = planet.fauna.entities;
+  const { home, returns } = creature!;
+  putDown(at, creature!.pos.clone().addScaledVector(aside(home), 16), creature!.pos);
+  pass(15, () => creature!.phase === 'hide');
+  const middle = creature!.pos.clone().lerp(home, 0.5);
+  putDown(at, home.clone().addScaledVector(aside(home), 58), home);
+  const canMove = vi.spyOn(planet.props, 'canMove').mockImplementation((_, to) => to.distanceTo(middle) > 2);
+  let nearest = Number.POSITIVE_INFINITY;
+  pass(60, () => {
+    nearest = Math.min(nearest, creature!.pos.distanceTo(middle));
+    return creature!.returns > returns;
+  });
+  canMove.mockRestore();
+  expect([creature!.returns, nearest > 1.5, nearest < 5]).toEqual([returns + 1, true, true]);
+});
+
 test("a raider's shell ends at the rock behind which the tank stands", () => {
   const { planet, pass } = at;
   const { interactables, physics, raiders } = planet;
@@ -274,24 +293,59 @@ test('the player keeps his goal until another one is much nearer', () => {
   expect(goals).toEqual([here!.id, here!.id, there.id, there.id]);
 });
 
-test('a raider that has aimed holds its fire at a tank that has gone into cover', () => {
-  const { planet, pass } = at;
-  const { raiders } = planet;
-  const raider = raiders.entities[1]!;
+/** Stands before a raider until it aims; false if it never does. */
+function waitForAim(raider: InfectedRaider): boolean {
   const isAiming = () => raider.phase === 'aim';
-  const turns = [0, 1, 2, 3, 4, 5];
-  const covered = turns.some((turn) => {
+  return [0, 1, 2, 3, 4, 5].some((turn) => {
     const way = aside(raider.pos).applyAxisAngle(raider.pos.clone().normalize(), turn);
     putDown(at, raider.pos.clone().addScaledVector(way, 40), raider.pos);
     raider.cooldown = 0;
-    pass(8, isAiming);
+    at.pass(8, isAiming);
     return isAiming();
   });
+}
+
+test.each([
+  ['into cover', 'lineOfSight'],
+  ['back to where it arrived', 'outsideSafeStart'],
+] as const)('a raider that has aimed holds its fire at a tank that has gone %s', (_, question) => {
+  const { planet, pass } = at;
+  const { raiders } = planet;
+  const raider = raiders.entities[1]!;
+  const hasAimed = waitForAim(raider);
   const { attacks } = raider;
-  const lineOfSight = vi.spyOn(raiders, 'lineOfSight').mockReturnValue(false);
-  pass(6, () => !isAiming());
-  lineOfSight.mockRestore();
-  expect([covered, raider.phase, raider.attacks]).toEqual([true, 'evade', attacks]);
+  const answer = vi.spyOn(raiders, question).mockReturnValue(false);
+  pass(6, () => raider.phase !== 'aim');
+  answer.mockRestore();
+  expect([hasAimed, raider.phase, raider.attacks]).toEqual([true, 'evade', attacks]);
+});
+
+test('the line of fire goes with the raider that is shot while it aims', () => {
+  const raider = at.planet.raiders.entities[3]!;
+  waitForAim(raider);
+  const isLineShown = [0, 500].map((damage) => {
+    raider.hit(damage);
+    at.pass(0.1);
+    return raider.look.guide.visible;
+  });
+  expect(isLineShown).toEqual([true, false]);
+});
+
+test('a tank parks at a receptor without running into it', () => {
+  const { planet, pass } = at;
+  const { position, id } = planet.activities.sites[2]!;
+  const receptor = planet.interactables.registry.get(`physical-${id}`)!;
+  putDown(at, position.clone().addScaledVector(aside(position), 11), position);
+  pass(0.5);
+  let nearest = Number.POSITIVE_INFINITY;
+  pass(6, () => {
+    steerTo(at, position, 4);
+    nearest = Math.min(nearest, at.game.player.pos.distanceTo(position));
+    return nearest < 5.5;
+  });
+  at.game.publicGame.move(0, 0);
+  pass(1);
+  expect([nearest < 5.5, receptor.hp]).toEqual([true, receptor.maxHp]);
 });
 
 test('nobody drives through a raider', () => {

@@ -21,6 +21,7 @@ import { roundSpec } from '../../../../src/catalogues/round-spec';
 import { MINIMAP_SIZE } from '../../../../src/engine/rendering/minimap-player';
 import { fibonacciDirection } from '../../../../src/math/golden-spiral';
 import { CellPlanetWorld } from '../../../../src/worlds/cell-planet-world';
+import { markedPlace } from '../../../../src/worlds/cell-planet-world/shell/hud/frontier-readings';
 import { CellPanorama } from '../../../../src/worlds/cell-planet-world/shell/view/panorama';
 import { WATER_LEVEL } from '../../../../src/worlds/planet-trajectory';
 import { putDown } from '../../../play/bots/threat-bot';
@@ -38,6 +39,8 @@ describe('the planet as a world', () => {
   const press = (code: string): void => {
     for (const type of ['keydown', 'keyup']) at.host.events.dispatchEvent(Object.assign(new Event(type), { code }));
   };
+
+  const isDressed = () => ['cell-world', 'cell-planet-world'].map((name) => at.host.page.classes.has(name));
 
   /** The page's other elements are mere names. */
   const control = () => {
@@ -61,6 +64,8 @@ describe('the planet as a world', () => {
   test('the tank arrives on its tracks, and drives', () => {
     const { game, host, world, planet, pass, draw } = at;
     expect(game.player).toMatchObject({ ty: 0, elev: 0.08 });
+    // One puts away the flat map's panels, the other the cell world's.
+    expect(isDressed()).toEqual([true, true]);
     expect([...host.page.styleSheets]).toContain('cell-planet-style');
     const styles = readFileSync('src/worlds/cell-planet-world/shell/hud/planet-hud.css', 'utf8');
     const worn = [...host.page.classes].map((name) => name.split(' ').at(-1));
@@ -127,6 +132,13 @@ describe('the planet as a world', () => {
     ]);
     expect(groundTank!.value.distanceTo(game.player.pos)).toBeLessThan(1);
 
+    const message = vi.spyOn(world.ctx, 'message');
+    holding('KeyW', () => {
+      pass(2);
+      press('KeyR');
+    });
+    expect(message).toHaveBeenLastCalledWith('ОСТАНОВИСЬ ДЛЯ ВЫРАВНИВАНИЯ КОРПУСА.');
+    pass(2);
     const upOfTank = () => new Vector3(0, 1, 0).applyQuaternion(game.player.t.g.quaternion);
     const up = game.player.pos.clone().normalize();
     const { x, y, z, w } = new Quaternion()
@@ -141,7 +153,6 @@ describe('the planet as a world', () => {
     tank.position.set(...game.player.pos.clone().addScaledVector(up, 3).toArray());
     pass(4);
     expect(upOfTank().dot(up)).toBeLessThan(0);
-    const message = vi.spyOn(world.ctx, 'message');
     press('KeyR');
     expect(message).toHaveBeenLastCalledWith('ВЫРАВНИВАЕМ КОРПУС НАСТОЯЩЕЙ ТЯГОЙ.');
     pass(8);
@@ -276,7 +287,7 @@ describe('the planet as a world', () => {
     expect(world.laser.phase).toBe('idle');
     world.toggleAtlas();
     const [region] = planet.biogeography.regions;
-    const places = [region!.id, ''].map((id) => {
+    const places = [region!.id, 'quiet-origin', ''].map((id) => {
       regionList.value = id;
       regionList.dispatchEvent(new Event('change'));
       const chosen = [world.atlas.targetId, planet.activities.trackedPlace];
@@ -288,9 +299,10 @@ describe('the planet as a world', () => {
     });
     expect(places).toEqual([
       [region!.id, region!.id, region!.id],
+      ['quiet-origin', 'quiet-origin', 'quiet-origin'],
       [null, null, ''],
     ]);
-    expect(regionList.blur, 'or the driving keys would leaf through it').toHaveBeenCalledTimes(2);
+    expect(regionList.blur, 'or the driving keys would leaf through it').toHaveBeenCalledTimes(3);
     world.toggleAtlas();
   });
 
@@ -356,6 +368,7 @@ describe('the planet as a world', () => {
     pass(0.1);
     draw();
     expect(host.page.texts.get('cell-planet-panel-encounter')).toBe('ЗАХВАТ · БЕЙ РОЗОВОЕ ЯДРО');
+    expect(markedPlace(planet, null), 'nothing leads him away from it').toBeNull();
     const [place, hull] = [player.pos.clone(), player.hp];
     holding('KeyW', () => pass(1));
     expect([player.pos.distanceTo(place) < 0.5, player.hp < hull]).toEqual([true, true]);
@@ -409,6 +422,7 @@ describe('the planet as a world', () => {
     world.fire();
     pass(0.5, draw);
     const captions = [host.page.texts.get('cell-planet-camera')];
+    expect(markedPlace(planet, null), 'no sign lies over the film').toBeNull();
     expect(planet.cameras.director.following).toBe(true);
     const { round, look } = planet.gunnery.shots.latest!;
     expect([look.mesh.visible, look.marker.visible, planet.gunnery.preview.line.visible]).toEqual([true, false, false]);
@@ -432,7 +446,7 @@ describe('the planet as a world', () => {
     press('KeyO');
     expect(sight, 'on the flat map').not.toHaveBeenCalled();
     const left = ['panel', 'laser'].map((part) => `cell-planet-${part}`).concat('planet-activity-marker');
-    expect(host.page.classes.has('cell-planet-world')).toBe(false);
+    expect(isDressed()).toEqual([false, false]);
     expect(left.filter((id) => host.page.shown.get(id) !== false)).toEqual([]);
     Object.assign(game.player, { ty: 2, elev: 0.5 });
     await game.travel.enterCellPlanet();
@@ -458,8 +472,15 @@ describe('the planet as a world', () => {
   });
 
   test('the scope hides the tank from the picture only; a wreck stays hidden, and breaks once', () => {
-    const { game, world, planet, draw } = at;
+    const { game, world, planet, camera, draw } = at;
     const { g } = game.player.t;
+    const look = (frames: number) => {
+      for (let frame = 0; frame < frames; frame++) draw();
+      return camera.position.clone();
+    };
+    const behind = look(60);
+    holding('ShiftLeft', () => look(30));
+    expect(look(1).distanceTo(behind), 'out of it he looks over his tank as before').toBeLessThan(1);
     const seen: boolean[] = [];
     const render = vi.spyOn(planet.drawer, 'render').mockImplementation(() => void seen.push(g.visible));
     holding('ShiftLeft', draw);

@@ -1,5 +1,8 @@
 import { Vector3 } from 'three';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { copyPoint } from '../../../../src/math/vectors';
+import { centroidOf } from '../../../../src/models/kit/mesh-vertices';
+import { PART_KINDS } from '../../../../src/worlds/cell-planet-world/surface/falling-cells/cell-part';
 import { drawnRound } from '../../../play/drawn-things';
 import { type PlanetGame, planetGame, sharesDrawn } from '../../../play/games/planet-game';
 
@@ -114,6 +117,13 @@ test.each([0, 1, 2])(
     vi.restoreAllMocks();
     expect(cell.supportState().minGap).toBeGreaterThan(-0.5);
     expect(cell.supportState().actualSupport).toBe(true);
+    // The tank is stopped by what it sees.
+    const { body, parts } = cell;
+    const solid = body!.shapeOffsets.map((offset) => copyPoint(body!.pointToWorldFrame(offset), new Vector3()));
+    const awayFromSolid = [...parts.values()]
+      .filter(({ kind }) => PART_KINDS[kind].hard)
+      .map((part) => Math.min(...solid.map((place) => place.distanceTo(centroidOf(part.vertices())))));
+    expect(Math.max(...awayFromSolid)).toBeLessThan(4);
   },
   120_000,
 );

@@ -1,5 +1,5 @@
 import { Sphere, Vec3 } from 'cannon-es';
-import { Box3, BoxGeometry, InstancedMesh, Matrix4, Mesh, MeshBasicMaterial, Vector3 } from 'three';
+import { Box3, BoxGeometry, InstancedMesh, Matrix4, Mesh, MeshBasicMaterial, Quaternion, Vector3 } from 'three';
 import { describe, expect, test } from 'vitest';
 import { MarkedBody } from '../../../../src/engine/library';
 import { UP } from '../../../../src/math/axes';
@@ -257,8 +257,11 @@ describe('a prop', () => {
     const changes = world.eventsOf('interactables-colliders-changed').length;
     for (let step = 0; step < 30; step++) {
       walker.position.x += 0.05;
+      walker.rotation.y += 0.02;
       world.pass(0);
     }
+    const { x, y, z, w } = props.bodies.get('prop-walker')!.quaternion;
+    expect(walker.quaternion.angleTo(new Quaternion(x, y, z, w)), 'it turns along').toBeLessThan(0.1);
     expect(props.bodies.get('prop-walker')!.velocity.x).toBeCloseTo(3);
     expect(props.bodies.size).toBe(40);
     expect(rocks.findIndex(({ collider }) => !collider)).toBe(39);

@@ -1,5 +1,5 @@
 import { type Box, Vec3 } from 'cannon-es';
-import { Box3, BufferAttribute, type InstancedMesh, Matrix4, Vector3 } from 'three';
+import { Box3, BufferAttribute, Color, type InstancedMesh, Matrix4, Vector3 } from 'three';
 import { describe, expect, test, vi } from 'vitest';
 import { HIT_LABELS } from '../../../../src/catalogues/hit-labels';
 import { roundSpec } from '../../../../src/catalogues/round-spec';
@@ -9,13 +9,16 @@ import { lcgRandom } from '../../../../src/math/random-streams';
 import { toTriple } from '../../../../src/math/vectors';
 import { visitVertices } from '../../../../src/models/kit/mesh-vertices';
 import { meshesUnder } from '../../../../src/models/kit/meshes-under';
+import { boxVolume } from '../../../../src/worlds/cell-planet-world/surface/colliders/compound-boxes';
 import { NatureModels } from '../../../../src/worlds/cell-planet-world/surface/land/nature-models';
+import { simpleShape } from '../../../../src/worlds/cell-planet-world/surface/props/prop-pieces';
 import type { ShotTarget } from '../../../../src/worlds/cell-planet-world/surface/shot-target';
 import { compileShader } from '../../../play/compiled-shaders';
 import { drawnSpheres, isShown, surfacesRound } from '../../../play/drawn-things';
 import { planetGame } from '../../../play/games/planet-game';
 import { expectLook } from '../../../play/picture';
 import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
+import { expectTable, writeTable } from '../../../play/tables';
 
 /** Too clear or too flat to throw any. */
 const SHADOWLESS = ['macrophage-tissue', 'pore-rim'];
@@ -103,6 +106,22 @@ test('the hit report has its own word for whatever is no plain scenery', () => {
   const nameless = things.filter(({ kind, hitLabel }) => !HIT_LABELS[hitLabel ?? ''] && !HIT_LABELS[kind]);
   const plain = 'macrophage-tissue planet-cactus planet-reeds planet-rock planet-tree surface-vesicle';
   expect([...new Set(nameless.map(({ kind }) => kind))].sort().join(' ')).toBe(plain);
+});
+
+test('whatever stands stops the tank as high and as far out as it always has', async () => {
+  const props = [...planet.interactables.registry.values()].filter(({ entry }) => entry.collidable !== false);
+  const firstOfEach = new Map(props.reverse().map((prop) => [prop.kind, prop]));
+  const rows = [...firstOfEach].map(([kind, { entry }]): [string, number[]] => {
+    const { shapes } = simpleShape(entry, planet.terrain.center, planet.lifeMotion);
+    const boxes = shapes.map(({ position, halfExtents }) =>
+      new Box3().setFromCenterAndSize(position, halfExtents.clone().multiplyScalar(2)),
+    );
+    const { x, y, z } = boxes.reduce((all, box) => all.union(box), new Box3()).getSize(new Vector3());
+    const filled = boxes.reduce((sum, box) => sum + boxVolume(box), 0);
+    return [kind, [x, y, z, filled].map((value) => Number(value.toFixed(1)))];
+  });
+  const slack = { least: [0.3, 0.3, 0.3, 0.5], share: 0.08 };
+  await expectTable('planet/solid', writeTable(['m wide', 'm high', 'm deep', 'm³'], rows), slack);
 });
 
 test('no plant of the membrane stands in the water', () => {
@@ -232,6 +251,16 @@ describe('life motion', () => {
     const matricesOf = (bubbles: InstancedMesh) =>
       flowItems.map((_, index) => new Matrix4().fromArray(bubbles.instanceMatrix.array, 16 * index));
     const places = () => matricesOf(flowShell).map((matrix) => new Vector3().setFromMatrixPosition(matrix));
+    const shine = (): number => {
+      const colour = new Color();
+      flowShell.getColorAt(0, colour);
+      return colour.g;
+    };
+    const dull = shine();
+    planet.bus.send({ type: 'hit', id: 'bubble', damage: 100, position: toTriple(places()[0]!) });
+    lifeMotion.update(1 / 60);
+    expect(shine(), 'a blow lights them up').toBeGreaterThan(1.2 * dull);
+    lifeMotion.update(4.1);
     let before = places();
     const moved = (step: () => void): number[] => {
       const from = before;

@@ -9,7 +9,7 @@ import type { PlanetBioActor } from './planet-bio-actor';
 const PATROL = { turnRate: 1.2, facing: 0.25, speed: 1.7, arrived: 1 };
 /** rad/s and s. */
 const NOTICE = { turnRate: 1.7, time: 0.6 };
-/** A hunter looks so many m ahead, so often (s), and takes the first free way at these turns from the tank (rad). */
+/** It looks so many m ahead, so often (s), and takes the first free way at these turns from its goal (rad). */
 const LOOK_OUT = { reach: () => 8, every: 0.5, turns: [0, 0.5, -0.5, 1, -1, 1.5, -1.5, 2.2, -2.2, Math.PI] };
 
 const tank = new Vector3();
@@ -89,7 +89,7 @@ export class Macrophage implements Behaviour {
   private patrol(dt: number): void {
     const { walker, wave } = this.actor;
     const goal = wave.patrol[this.patrolIndex % wave.patrol.length]!;
-    if (walker.turnTo(goal, dt, PATROL.turnRate) < PATROL.facing) walker.walk(PATROL.speed, dt, goal);
+    if (walker.turnTo(this.wayTo(goal, dt), dt, PATROL.turnRate) < PATROL.facing) walker.walk(PATROL.speed, dt, goal);
     if (walker.arcTo(goal) < PATROL.arrived) this.patrolIndex++;
   }
 
@@ -97,19 +97,19 @@ export class Macrophage implements Behaviour {
     const { walker, cooldown } = this.actor;
     const range = walker.arcTo(tank);
     const isInRange = range < CAPTURE.lock.range;
-    const angle = walker.turnTo(isInRange ? tank : this.wayToTank(dt), dt, CAPTURE.turnRate);
+    const angle = walker.turnTo(isInRange ? tank : this.wayTo(tank, dt), dt, CAPTURE.turnRate);
     if (angle < CAPTURE.lock.angle && isInRange && cooldown <= 0) this.lockCapture();
     else if (angle < CAPTURE.walk.angle && range > CAPTURE.walk.range) walker.walk(CAPTURE.speed, dt, tank);
   }
 
   /** The north hub stands between its macrophage and the route: one that only went straight would never arrive. */
-  private wayToTank(dt: number): Vector3 {
+  private wayTo(goal: Vector3, dt: number): Vector3 {
     this.lookIn -= dt;
     if (this.lookIn <= 0) {
       this.lookIn = LOOK_OUT.every;
-      this.way = this.actor.walker.firstFree(tank, LOOK_OUT.turns, LOOK_OUT.reach);
+      this.way = this.actor.walker.firstFree(goal, LOOK_OUT.turns, LOOK_OUT.reach);
     }
-    return this.way ?? tank;
+    return this.way ?? goal;
   }
 
   private lockCapture(): void {
