@@ -1,6 +1,7 @@
 import { type InstancedMesh, Matrix4, Quaternion, Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ammoCycle } from '../../../src/catalogues/ammunition';
+import { roundSpec } from '../../../src/catalogues/round-spec';
 import { FIXED_STEP } from '../../../src/engine/runtime/frame/frame-state';
 import { UP } from '../../../src/math/axes';
 import { angleDifference, flatLength } from '../../../src/math/scalars';
@@ -34,6 +35,11 @@ function openCave(): void {
 function clear(): void {
   for (const { body } of world.creatures) world.physics.remove(body);
   world.creatures.length = 0;
+  const { items } = world.cave.fragments;
+  for (const { m, body } of items.splice(0)) {
+    if (body) world.physics.remove(body);
+    m.removeFromParent();
+  }
   world.cameraReady = false;
   world.cave.driver.setDown(YARD, 0);
   vi.clearAllMocks();
@@ -377,6 +383,16 @@ test('a bat under a low roof shrinks, and no other with it', () => {
   limits.mockRestore();
   expect(small.hitR / large.hitR).toBeCloseTo(0.45);
   expect(small.rig.flightEnvelope!.radius / large.rig.flightEnvelope!.radius).toBeCloseTo(0.45);
+});
+
+test('a shell with a wide blast goes off beside a bat, but has to touch a spider', () => {
+  const { radius } = roundSpec('he');
+  const areNear = (['bat', 'spider'] as const).map((type) => {
+    const creature = spawn(type, 45);
+    const [from, to] = [-12, 12].map((ahead) => new Vector3(0, 1, ahead).add(creature.pos)) as [Vector3, Vector3];
+    return world.contact(from, to, { owner: 'p', radius }, [creature])?.proximity;
+  });
+  expect(areNear).toEqual([true, undefined]);
 });
 
 test('a spider is seen with eyes and shadow where it is, and flashes when it is hit', () => {

@@ -101,7 +101,9 @@ test('portal and helicopter lead away and back, and the cave stays as it was lef
   keys.move(0, 0);
   cave.driver.setDown({ ...world.layout.dock, y: 0 }, 2);
   pass(game, 1);
-  expect(world.extract()).toBe(true);
+  keys.key('KeyE', true);
+  pass(game, 0.1);
+  keys.key('KeyE', false);
   Object.assign(world.flight!, { time: 28 });
   pass(game, 3, () => layers.isAt('surface'));
   expect(layers.active).toBe('surface');
