@@ -40,7 +40,8 @@ function build(world: Partial<LaserWorld> = {}, options: LaserOptions = {}) {
 
 test('held for 3.2 s it fires once, fades, cools down and wants to be let go first', () => {
   const barrel = { origin: up(0), direction: up(2) };
-  const { laser, pulses, run } = build({ launch: () => barrel });
+  const heard: unknown[] = [];
+  const { laser, pulses, run } = build({ launch: () => barrel, event: (event) => heard.push(event) });
   laser.setHeld(true);
   run(3.15);
   expect([laser.phase, pulses.length]).toEqual(['charging', 0]);
@@ -52,6 +53,7 @@ test('held for 3.2 s it fires once, fades, cools down and wants to be let go fir
     ...['1', '2', '3', '4'],
     'laser-fired',
   ]);
+  expect(heard, 'by the world, which gives it its sounds').toEqual(laser.events);
   // The beam stays where it was fired while the turret turns on.
   barrel.direction.set(1, 0, 0);
   expect(laser.trace()?.position.toArray()).toEqual([900, 0, 0]);

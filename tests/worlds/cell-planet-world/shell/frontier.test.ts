@@ -385,6 +385,8 @@ describe('the frontier, played from its operation', () => {
     expect(raider.gun.lockedTarget, 'whoever drives on is missed').toEqual(locked);
     at.pass(15, () => raider.phase === 'evade');
     expect(raider.t.recoil.position.z, 'its barrel is thrown back').toBeLessThan(-0.3);
+    const flash = at.planet.mist.fx.muzzleFlashes.at(-1)!.mesh.position;
+    expect(flash.distanceTo(raider.t.muzzleTip.getWorldPosition(new Vector3()))).toBeLessThan(2);
     const ahead = chassis.walker.forward.clone();
     at.pass(1.5);
     expect(chassis.walker.forward.angleTo(ahead), 'it turns aside').toBeGreaterThan(0.8);

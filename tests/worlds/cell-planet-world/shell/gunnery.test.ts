@@ -62,7 +62,12 @@ describe("the planet's gun", () => {
     expect(endOfLine(planet.gunnery.preview.line).distanceTo(foreseen)).toBeLessThan(1);
     fireNow();
     const { mesh, trail, marker } = latest().look;
-    expect(planet.mist.fx.muzzleFlashes).toHaveLength(1);
+    const muzzle = latest().round.p.clone();
+    const [flash, ...others] = planet.mist.fx.muzzleFlashes;
+    const isAtMuzzle = flash!.mesh.position.distanceTo(muzzle) < 1;
+    expect([isShown(flash!.mesh, planet.scene), isAtMuzzle, others]).toEqual([true, true, []]);
+    const smoke = planet.mist.fx.clouds.filter(({ position }) => position.distanceTo(muzzle) < 1);
+    expect(smoke.length).toBeGreaterThan(3);
     const seen = [0.3, 3].map((seconds) => {
       pass(seconds, () => !latest().round.alive);
       draw();
