@@ -144,5 +144,14 @@ describe("the planet's panel", () => {
     const receptor = { name: 'Ядро', distance: 9, range: 12, actions };
     expect(offered({ receptor, site })).toEqual(['(Забрать ATP · E)', '(Пульс · 3 с)', 'repair', '(Зачисти узел)']);
     expect(panelOf({ receptor })).toMatchObject({ heading: 'РЕЦЕПТОР · Ядро', hint: 'E — ремонт. C — обзор.' });
+    const refused = (reason: string) => ({ available: false, reason });
+    const captions = ['empty', 'full'].map((reason) => {
+      const idle = { harvest: refused(reason), suppress: refused('wave'), repair: refused('healthy') };
+      return offered({ receptor: { ...receptor, actions: idle } });
+    });
+    expect(captions).toEqual([
+      ['(Врагов нет)', '(Ремонт не нужен)', '(Запас пуст)'],
+      ['(Врагов нет)', '(Ремонт не нужен)', '(ATP полон)'],
+    ]);
   });
 });

@@ -55,8 +55,12 @@ describe('the planet as a world', () => {
       'cell-planet-laser': laserButton,
       'planet-atlas-region': regionList,
     };
+    const put = FakePage.prototype.append;
     const append = vi.spyOn(FakePage.prototype, 'append');
-    append.mockImplementation(((_tag: string, id: string) => elements[id]) as () => undefined);
+    append.mockImplementation(function (this: FakePage, tag: string, id: string) {
+      put.call(this, tag, id);
+      return elements[id] as undefined;
+    });
     at = await planetGame();
     append.mockRestore();
   });
@@ -67,6 +71,7 @@ describe('the planet as a world', () => {
     // One puts away the flat map's panels, the other the cell world's.
     expect(isDressed()).toEqual([true, true]);
     expect([...host.page.styleSheets]).toContain('cell-planet-style');
+    expect([...host.page.unstyled]).toEqual([]);
     const styles = readFileSync('src/worlds/cell-planet-world/shell/hud/planet-hud.css', 'utf8');
     const worn = [...host.page.classes].map((name) => name.split(' ').at(-1));
     expect(worn).toEqual(expect.arrayContaining(styles.match(/(?<=\.)(planet|atlas)-[a-z-]+/g)!));
@@ -402,6 +407,9 @@ describe('the planet as a world', () => {
     });
     for (const sound of heard) expect(sound).toHaveBeenCalled();
     expect(heard[0]!.mock.calls.flat().filter(Number.isNaN)).toEqual([]);
+    const pitches = heard[0]!.mock.calls.flatMap(([from, , , , wave]) => (wave === 'sine' ? Number(from) : []));
+    const isRising = pitches.every((pitch, flash) => flash === 0 || pitch > pitches[flash - 1]!);
+    expect([pitches.length > 1, isRising], 'the charge is heard to rise').toEqual([true, true]);
     expect(world.state().blasts.at(-1)).toMatchObject({ source: 'nuclear-laser', impulsesApplied: true });
     expect(world.state().blasts.at(-1)!.damage, 'of six shells').toBeGreaterThan(6 * roundSpec('ap').damage);
     expect(planet.interactables.destroyedIds).toContain(neuron.id);

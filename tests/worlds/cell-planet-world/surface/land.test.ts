@@ -65,6 +65,7 @@ describe('the land', () => {
     expect([u, v]).toEqual([expect.closeTo(30), expect.closeTo(-20)]);
     for (const point of [new Vector3(0, 100, -200), ...locations.locations.map(({ position }) => position)]) {
       expect(biogeography.regionAt(point)).toBeNull();
+      expect(biogeography.protection(point.clone().normalize())).toBe(0);
     }
   });
 

@@ -346,6 +346,8 @@ test('shells and tracks meet what is drawn; when it is shot away, nothing is lef
     const hasShadow = seen.flat().some(({ away, castsShadow }) => castsShadow && away < thing.radius);
     expect(hasShadow || SHADOWLESS.includes(thing.kind), thing.id).toBe(true);
     for (const { from, to, contact } of ways) {
+      const onWay = from.clone().lerp(to, contact!.fraction);
+      expect(onWay.distanceTo(contact!.point), `${thing.id}: each shell ends on its own way`).toBeLessThan(0.05);
       // What stops a shell is in the way of cameras and creatures, from the same side.
       const obstacle = interactables.registry.has(thing.id) && props.contact(from, to, PASSING_NOTHING);
       if (obstacle) expect(obstacle.point.distanceTo(contact!.point), thing.id).toBeLessThan(0.1);
