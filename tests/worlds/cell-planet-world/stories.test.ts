@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { DirectionalLight, Vector3 } from 'three';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { CellPlanetContext } from '../../../src/engine/contracts/world-context';
 import { fibonacciDirection } from '../../../src/math/golden-spiral';
@@ -27,8 +27,18 @@ function arrive(settings: Partial<CellPlanetContext> = {}): void {
   const { game, host, camera } = first;
   const { ctx } = first.world;
   const supplies = { ...ctx.supplies, events: new EventTarget() };
+  let expectsShadows = false;
+  const compile = vi.spyOn(game.stage.renderer, 'compile').mockImplementation((_things, _camera, scene) => {
+    scene?.traverse((node) => {
+      expectsShadows ||= node instanceof DirectionalLight && node.castShadow;
+    });
+    return new Set();
+  });
   const world = new CellPlanetWorld({ ...ctx, supplies, ...settings });
+  compile.mockRestore();
   const { planet } = world;
+  // Otherwise the first frame would compile everything again, and the player would wait for it.
+  expect(expectsShadows, 'shaders are compiled for the shadows to come').toBe(world.ctx.quality() > 0);
   world.enter();
   world.relocate([0, 1, 0], [0, 0, 1]);
   // Until their turn comes.
