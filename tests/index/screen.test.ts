@@ -49,6 +49,7 @@ test.each([
   expectFilled(390, 844);
   page.game.quality(1);
   expectFilled(390, 844);
+  expect(last.scene.environment, 'what metal mirrors').toBeInstanceOf(Texture);
   const images = imageFiles(last.scene);
   expect([...images].map(([file, { colorSpace }]) => `${file} ${colorSpace}`).sort()).toEqual([
     '/textures/sky.webp srgb',

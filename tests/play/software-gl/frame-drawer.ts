@@ -18,7 +18,7 @@ const SLIPS = 8;
 /** Draws frames as the player sees them: with the game's own renderer, its shaders, shadows and air. */
 export class FrameDrawer {
   private readonly screen = softwareCanvas(ACROSS * COLUMNS, DOWN * ROWS);
-  private readonly renderer = createGameRenderer(this.screen);
+  readonly renderer = createGameRenderer(this.screen);
 
   /**
    * Compares a frame with the known one: how bright it is, for whoever reads it, and beside that its red, green and blue,

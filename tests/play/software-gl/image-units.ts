@@ -45,7 +45,12 @@ export class ImageUnits {
   }
   texImage2D(target: string | number, level: number, format: string, ...rest: readonly unknown[]): void {
     const [width, height, , channels, type, data] = rest as [number, number, number, string, string, Texels | null];
-    if (level > 0) return;
+    if (level > 0) {
+      // Room to draw into.
+      const image = this.bound[this.unit]!;
+      if (data === null && !image.levels[level]) image.makeSmaller();
+      return;
+    }
     if (rest.length === 3) {
       const [given, kind, picture] = rest as [string, string, Picture];
       this.allocate(format, picture.width, picture.height);

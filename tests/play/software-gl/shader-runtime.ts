@@ -66,8 +66,12 @@ export class ShaderRuntime {
     this.layer = 0;
   }
 
-  /** The side of a cube that a direction meets; its turn is that of the graphics card. */
   textureCube(unit: number, _site: number, x: number, y: number, z: number): void {
+    this.textureLodCube(unit, x, y, z, 0);
+  }
+
+  /** The side of a cube that a direction meets; its turn is that of the graphics card. */
+  textureLodCube(unit: number, x: number, y: number, z: number, detail: number): void {
     const [ofX, ofY, ofZ] = [Math.abs(x), Math.abs(y), Math.abs(z)];
     const away = Math.max(ofX, ofY, ofZ);
     const [side, across, up] =
@@ -77,7 +81,7 @@ export class ShaderRuntime {
           ? [y > 0 ? 2 : 3, x, y > 0 ? z : -z]
           : [z > 0 ? 4 : 5, z > 0 ? x : -x, -y];
     this.layer = side;
-    this.readImage(this.images[unit], 0.5 + (0.5 * across) / away, 0.5 + (0.5 * up) / away, 0);
+    this.readImage(this.images[unit], 0.5 + (0.5 * across) / away, 0.5 + (0.5 * up) / away, detail);
     this.layer = 0;
   }
 
