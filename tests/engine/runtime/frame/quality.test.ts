@@ -123,4 +123,15 @@ test('a higher level shows more plants, things, smoke and fire, and finer shadow
   for (const what of Object.keys(low)) {
     expect([middle[what]! > 1.2 * low[what]!, high[what]! >= middle[what]!], what).toEqual([true, true]);
   }
+
+  // Seen from its corner, a shore or a hill keeps its form whether the player looks that way or not.
+  const position = new Vector3(-200, 40, -200);
+  const forms = [100, -100].map((ahead) => {
+    game.frame.cameraOverride = { position, target: new Vector3(ahead, 0, ahead).add(position) };
+    host.frame();
+    return game.tiles.tiles.map(({ level }) => level);
+  });
+  expect(forms[0]).toEqual(forms[1]);
+  // Under the eye it is finest.
+  expect([forms[0]![0], forms[0]!.at(-1)! > 1]).toEqual([1, true]);
 });
