@@ -24,6 +24,10 @@ test('fingers press, drive and aim, and a pause takes all of them off', async ()
   const percents = charge.map((text) => Number.parseFloat(`${text}`));
   expect([Math.min(...percents) > 15, Math.max(...percents) < 50]).toEqual([true, true]);
   await story.tell('until it has fired', () => {}, 4);
+  // Now it rests for ten seconds, and looks so. The news from before have made room.
+  const rest = Number.parseFloat(page.text('laser-status'));
+  expect([rest > 5, rest < 10, page.element('touch-laser').classes.has('cooldown')]).toEqual([true, true, true]);
+  expect(page.text('feed')).not.toContain('ГЖЕЛЬ');
   // After Back the browser may show the page as it was left.
   page.happen('pagehide');
   page.happen('pageshow');
