@@ -88,7 +88,7 @@ test('the tracks of enemies run where the player looks', () => {
   expect(enemies.map(({ t }) => t.syncTracks.mock.calls.length)).toEqual([1, 0]);
 });
 
-test('a higher level shows more plants, things, smoke and fire, and finer shadows', () => {
+test('a higher level shows more and finer things, and the land afar keeps its form and its shade', () => {
   const host = fakeHost();
   const game = startGame(host);
   const { flora, meadow, plumes, publicGame, shotEffects, stage } = game;
@@ -134,4 +134,13 @@ test('a higher level shows more plants, things, smoke and fire, and finer shadow
   expect(forms[0]).toEqual(forms[1]);
   // Under the eye it is finest.
   expect([forms[0]![0], forms[0]!.at(-1)! > 1]).toEqual([1, true]);
+  // And trees too far for the sun's own shadows don't look pasted on it: the ground at their feet is dark.
+  const { size, texture } = game.groundLook.shade;
+  const { width, height, data } = texture.image;
+  const trees = game.registry.entities.filter(({ kind }) => kind === 'tree');
+  const shaded = trees.filter(({ pos }) => {
+    const [column, row] = [(pos.x / size.x + 0.5) * width, (pos.z / size.y + 0.5) * height].map(Math.floor);
+    return data![2 * (row! * width + column!) + 1]! > 50;
+  });
+  expect(shaded.length / trees.length).toBeGreaterThan(0.8);
 });
