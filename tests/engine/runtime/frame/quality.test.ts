@@ -35,7 +35,7 @@ function setUp(half = 240) {
 }
 
 test('what is far away is hidden by its kind and by the level, at once after a change', () => {
-  const { control, stand } = setUp();
+  const { control, culling, stage, stand } = setUp();
   const detail = vi.fn();
   const seen = {
     landmark: stand(1000, { landmark: true }),
@@ -51,6 +51,11 @@ test('what is far away is hidden by its kind and by the level, at once after a c
   expect(visible()).toEqual(['landmark', 'house', 'prop', 'enemy', 'plane']);
   expect(detail).toHaveBeenCalledWith(false);
   expect(control.choose('best')).toBe(1);
+  // What was hidden comes into the picture as the player drives there.
+  control.choose(0);
+  stage.camera.position.x = 300;
+  for (let frame = 0; frame < 30; frame++) culling.update();
+  expect(visible()).toContain('prop');
 });
 
 test('a level sizes the shadows only when it must, mixes the air of the map and is remembered', () => {
