@@ -19,7 +19,15 @@ test('fingers press, drive and aim, and a pause takes all of them off', async ()
   await story.pressAll('touch-controls', {});
   await story.pressAll('combat-tools', {});
   await story.tell('the laser is held', () => page.send('touch-laser', 'pointerdown', HELD), 1);
+  // Of a charge that takes three seconds; the button fills with it.
+  const charge = [page.text('laser-status'), page.element('touch-laser').style['--laser-charge']];
+  const percents = charge.map((text) => Number.parseFloat(`${text}`));
+  expect([Math.min(...percents) > 15, Math.max(...percents) < 50]).toEqual([true, true]);
   await story.tell('until it has fired', () => {}, 4);
+  // Now it rests for ten seconds, and looks so. The news from before have made room.
+  const rest = Number.parseFloat(page.text('laser-status'));
+  expect([rest > 5, rest < 10, page.element('touch-laser').classes.has('cooldown')]).toEqual([true, true, true]);
+  expect(page.text('feed')).not.toContain('ГЖЕЛЬ');
   // After Back the browser may show the page as it was left.
   page.happen('pagehide');
   page.happen('pageshow');
@@ -91,6 +99,12 @@ test('fingers press, drive and aim, and a pause takes all of them off', async ()
   await page.play(1);
   expect(page.tank.camera().fov).toBeCloseTo(30, 0);
   page.send('c', 'pointerup', HELD);
+  // By now the laser and the low gear have rested, and the gear goes out as it went in.
+  const gears = [1, 2].map(() => {
+    page.press('touch-crawl');
+    return game.state().crawl.requested;
+  });
+  expect([page.text('laser-status'), gears]).toEqual(['ЗАЖМИ', [true, false]]);
 
   // A replay puts all of it away, and gives it back.
   page.tank.explodeAt([position[0] + 30, position[1], position[2]]);

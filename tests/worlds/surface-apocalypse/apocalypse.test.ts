@@ -290,7 +290,11 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     expect([boss.hitDamage(10), boss.hitDamage(10, boss.g.position), boss.weakHits]).toEqual([18, 18, 0]);
     const { hurt } = (boss.ctx.figure.rig.meshes[0]!.material as ActorMaterial).actorUniforms;
     const flashes = [hurt.value];
+    const { places } = apocalypse.ash.flakes;
+    const adrift = Array.from({ length: places.count }, (_, flake) => places.getX(flake));
     pass(game, 0.05);
+    const blown = adrift.filter((before, flake) => places.getX(flake) - before > 1);
+    expect(blown.length, 'his roar blows the ash away').toBeGreaterThan(0.9 * adrift.length);
     flashes.push(hurt.value);
     expect([flashes[0] === 0, flashes[1]! > 0, boss.phase]).toEqual([true, true, 'roaring']);
     const { hp } = boss;
@@ -337,8 +341,9 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     expect([thrown.mock.calls.length, boss.hp]).toEqual([36, hp]);
     const { cubeMesh } = apocalypse.volcano.cubes;
     expect(cubeMesh.count).toBeLessThanOrEqual(cubeMesh.instanceMatrix.count);
-    // However long it drifts, the ash stays over the summit.
+    // However long it drifts, the ash stays over the summit, as thick as before he roared.
     const { flakes } = apocalypse.ash;
+    expect([flakes.material.opacity > 0.4, apocalypse.state().ashCleared]).toEqual([true, false]);
     const middle = around(0, 0, 50);
     const away = Array.from({ length: flakes.places.count }, (_, index) =>
       flakes.localToWorld(new Vector3().fromBufferAttribute(flakes.places, index)).distanceTo(middle),

@@ -26,6 +26,7 @@ test('sea, leaves and grass move by the second', () => {
   const clocks = [vi.spyOn(game.water, 'update'), vi.spyOn(game.foliage, 'update'), vi.spyOn(game.meadow, 'sway')];
   frames(61);
   for (const { mock } of clocks) expect(mock.lastCall![0] - mock.calls[0]![0]).toBeCloseTo(1);
+  frames(60);
   expect(player.host.page.texts.get('fps')).toMatch(/^60 FPS/);
 });
 

@@ -35,7 +35,7 @@ function setUp(half = 240) {
 }
 
 test('what is far away is hidden by its kind and by the level, at once after a change', () => {
-  const { control, stand } = setUp();
+  const { control, culling, stage, stand } = setUp();
   const detail = vi.fn();
   const seen = {
     landmark: stand(1000, { landmark: true }),
@@ -51,6 +51,11 @@ test('what is far away is hidden by its kind and by the level, at once after a c
   expect(visible()).toEqual(['landmark', 'house', 'prop', 'enemy', 'plane']);
   expect(detail).toHaveBeenCalledWith(false);
   expect(control.choose('best')).toBe(1);
+  // What was hidden comes into the picture as the player drives there.
+  control.choose(0);
+  stage.camera.position.x = 300;
+  for (let frame = 0; frame < 30; frame++) culling.update();
+  expect(visible()).toContain('prop');
 });
 
 test('a level sizes the shadows only when it must, mixes the air of the map and is remembered', () => {
@@ -88,7 +93,7 @@ test('the tracks of enemies run where the player looks', () => {
   expect(enemies.map(({ t }) => t.syncTracks.mock.calls.length)).toEqual([1, 0]);
 });
 
-test('a higher level shows more plants, things, smoke and fire, and finer shadows', () => {
+test('a higher level shows more and finer things, and the land afar keeps its form and its shade', () => {
   const host = fakeHost();
   const game = startGame(host);
   const { flora, meadow, plumes, publicGame, shotEffects, stage } = game;
@@ -123,4 +128,24 @@ test('a higher level shows more plants, things, smoke and fire, and finer shadow
   for (const what of Object.keys(low)) {
     expect([middle[what]! > 1.2 * low[what]!, high[what]! >= middle[what]!], what).toEqual([true, true]);
   }
+
+  // Seen from its corner, a shore or a hill keeps its form whether the player looks that way or not.
+  const position = new Vector3(-200, 40, -200);
+  const forms = [100, -100].map((ahead) => {
+    game.frame.cameraOverride = { position, target: new Vector3(ahead, 0, ahead).add(position) };
+    host.frame();
+    return game.tiles.tiles.map(({ level }) => level);
+  });
+  expect(forms[0]).toEqual(forms[1]);
+  // Under the eye it is finest.
+  expect([forms[0]![0], forms[0]!.at(-1)! > 1]).toEqual([1, true]);
+  // And trees too far for the sun's own shadows don't look pasted on it: the ground at their feet is dark.
+  const { size, texture } = game.groundLook.shade;
+  const { width, height, data } = texture.image;
+  const trees = game.registry.entities.filter(({ kind }) => kind === 'tree');
+  const shaded = trees.filter(({ pos }) => {
+    const [column, row] = [(pos.x / size.x + 0.5) * width, (pos.z / size.y + 0.5) * height].map(Math.floor);
+    return data![2 * (row! * width + column!) + 1]! > 50;
+  });
+  expect(shaded.length / trees.length).toBeGreaterThan(0.8);
 });

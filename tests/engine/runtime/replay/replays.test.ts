@@ -223,9 +223,13 @@ test('the house that is struck stands whole in the replay until it is struck, ho
   const copies = scene.children.filter(({ userData }) => userData.stillOf);
   expect(copies.filter(({ castShadow, receiveShadow }) => !castShadow || !receiveShadow)).toEqual([]);
   expect(copies.filter(({ children }) => children.length > 0).length).toBeGreaterThan(10);
-  slider.value = '100';
-  slider.dispatchEvent(new Event('input'));
-  host.frame();
+  // The slider stays where it is let go.
+  for (const place of ['30', '100']) {
+    slider.value = place;
+    slider.dispatchEvent(new Event('input'));
+    host.frame();
+    expect(slider.value).toBe(place);
+  }
   expect(stills().length).toBeLessThan(fallen.length / 2);
   host.page.press('replay-restart');
   host.frame();

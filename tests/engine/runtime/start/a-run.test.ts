@@ -80,10 +80,16 @@ test('a lost tank ends the run, and the replay shows its last seconds', () => {
 });
 
 test('the replay of an operation lost by the clock shows what it was about, not the waiting tank', () => {
-  const { game, seconds } = play('?mode=operations&operation=launch&world=classic&seed=7');
+  const { host, game, seconds } = play('?mode=operations&operation=launch&world=classic&seed=7');
   const { runner } = game.operations!;
   const { x, z } = game.operations!.focusPoint()!;
-  seconds(12);
+  // Its name stands across the picture for a moment only.
+  const { texts, styles } = host.page;
+  const shown = [1, 11].map((time) => {
+    seconds(time);
+    return [texts.get('big'), styles.get('big opacity')];
+  });
+  expect(shown).toEqual(['1', '0'].map((opacity) => [runner.item.title, opacity]));
   runner.time = runner.item.limit;
   seconds(3);
   expect([game.run.ended, game.player.alive]).toEqual([true, true]);

@@ -1,6 +1,7 @@
 import { Vec3 } from 'cannon-es';
 import { type Mesh, Quaternion, Vector3 } from 'three';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { placedVertices } from '../../../../src/models/kit/mesh-vertices';
 import { solveBallisticPitch } from '../../../../src/worlds/arcade-globe-world/actors/ballistic-pitch';
 import { GlobeBomber } from '../../../../src/worlds/arcade-globe-world/actors/globe-bomber';
 import { GlobeSupplyCrate } from '../../../../src/worlds/arcade-globe-world/actors/globe-supply-crate';
@@ -196,21 +197,28 @@ test.each([
   expect(nearest).toBeLessThan(0.3);
 });
 
-test('it drives round a wall', () => {
+test.each([
+  { ground: 'level land', x: 120, z: 0, start: -120, goal: 45, holes: [] },
+  { ground: 'torn land', x: 20, z: 150, start: 90, goal: 190, holes: [-9, -3, 3, 9] },
+])('it drives round a wall on $ground', ({ x, z, start, goal, holes }) => {
   const { physics, surface } = range.world;
-  const wall = physics.compound(
-    range.at(120, 0, 2),
-    new Quaternion().copy(surface.chart.frame(120, 0, 0, 0).quaternion),
-  );
+  for (const aside of holes) surface.crater(range.at(x + aside, z + aside / 3), 5, 1.2);
+  const wall = physics.compound(range.at(x, z, 2), new Quaternion().copy(surface.chart.frame(x, z, 0, 0).quaternion));
   physics.block(wall, new Vec3(16, 6, 12), new Vec3());
   // It has been under way for a while by then.
-  const tank = range.enemy(120, -120);
-  lure(tank, 120, 45);
+  const tank = range.enemy(x, start);
+  lure(tank, x, goal);
+  // There is no room in it, however unevenly a tank would stand there.
+  const places = Array.from({ length: 75 }, (_, index) => ({
+    point: range.at(x + 3 * (index % 5) - 6, z + 2 * (Math.floor(index / 5) % 5) - 4),
+    heading: range.heading(x, z, Math.floor(index / 25)),
+  }));
+  expect(places.filter(({ point, heading }) => tank.hull.canDrive(point, heading))).toHaveLength(0);
   const wheel = tank.t.wheels[0]!.rotation.x;
   let isInWall = false;
   range.pass(50, () => {
-    const { x, z } = wall.pointToLocalFrame(tank.body.position);
-    isInWall ||= Math.abs(x) < 8 && Math.abs(z) < 6;
+    const inWall = wall.pointToLocalFrame(tank.body.position);
+    isInWall ||= Math.abs(inWall.x) < 8 && Math.abs(inWall.z) < 6;
     return tank.pos.distanceTo(tank.lkp) < 8;
   });
   expect([isInWall, tank.pos.distanceTo(tank.lkp) < 8]).toEqual([false, true]);
@@ -266,13 +274,22 @@ test('it keeps out of deep water, and its tracks stay on a hill and in a fresh c
   const [wader, climber] = [range.enemy(-60, 0), range.enemy(-40, -130)];
   lure(wader, -130, 0);
   lure(climber, 50, -130);
-  const worst = { depth: 0, gap: 0, sunk: 0 };
+  const worst = { depth: 0, gap: 0, sunk: 0, sole: 1, hang: 0 };
+  const soles = climber.t.trackBelts.flatMap(({ atRest }) => placedVertices(atRest)).filter(({ y }) => y < 0.05);
+  let step = 0;
+  const lookAtSoles = (): void => {
+    if (step++ % 10 > 0) return;
+    const heights = soles.map((vertex) => surface.signedDistance(climber.g.localToWorld(vertex.clone())));
+    worst.sole = Math.min(worst.sole, ...heights);
+    worst.hang = Math.max(worst.hang, ...heights);
+  };
   range.pass(20, () => {
     const { liquid, depth } = surface.waterAt(wader.pos);
     if (liquid) worst.depth = Math.max(worst.depth, depth);
     const gap = surface.signedDistance(climber.g.position);
     worst.gap = Math.max(worst.gap, gap);
     worst.sunk = Math.min(worst.sunk, gap);
+    lookAtSoles();
   });
   expect(worst.depth).toBeGreaterThan(0.5);
   expect(worst.depth).toBeLessThan(1.7);
@@ -285,8 +302,10 @@ test('it keeps out of deep water, and its tracks stay on a hill and in a fresh c
   range.pass(1);
   expect(surface.signedDistance(climber.g.position)).toBeLessThan(0.6);
   lure(climber, 50, -80);
-  range.pass(15);
+  range.pass(15, lookAtSoles);
   expect(climber.pos.distanceTo(climber.lkp)).toBeLessThan(8);
+  // On the top and over the rim too they lie on the ground, not in it.
+  expect([worst.sole > -0.05, worst.hang < 0.8], `${worst.sole} and ${worst.hang} m`).toEqual([true, true]);
 });
 
 test('on patrol it stops before water, and finds another way', () => {

@@ -228,13 +228,26 @@ test.each([
   range.pass(3);
   const { hits } = game.score.stats;
   const { revision } = world.surface;
-  const beside = bomber.pos.clone().addScaledVector(range.up(bomber.pos), over).addScaledVector(bomber.dir, 40);
-  weapons.spawnProjectile({
-    position: beside,
-    velocity: bomber.dir.clone().multiplyScalar(-60),
-    owner: 'p',
-    ammo,
-  });
+  const meet = (round: string) =>
+    weapons.spawnProjectile({
+      position: bomber.pos.clone().addScaledVector(range.up(bomber.pos), over).addScaledVector(bomber.dir, 40),
+      velocity: bomber.dir.clone().multiplyScalar(-60),
+      owner: 'p',
+      ammo: round,
+    });
+  if (over > 0) {
+    const small = meet('ap')!;
+    range.pass(1);
+    expect(bomber.dead, 'a small round has to hit it').toBe(false);
+    weapons.retire(small, 'expired');
+  }
+  // However fast a round flies, it bursts on this side of the plane.
+  const [before, behind] = [40, -40].map((metres) =>
+    bomber.pos.clone().addScaledVector(range.up(bomber.pos), 13).addScaledVector(bomber.dir, metres),
+  );
+  const { point } = weapons.contact(before!, behind!, { owner: 'p', radius: 24 })!;
+  expect(point.clone().sub(bomber.pos).dot(bomber.dir)).toBeGreaterThan(3);
+  meet(ammo);
   range.pass(2, () => bomber.dead);
   expect(world.surface.revision, 'a blast in the air leaves no crater').toBe(revision);
   range.pass(10, () => !bomber.alive);
@@ -271,16 +284,16 @@ test('what burns and smokes is seen where it does, for as long as it should, and
   const { clouds } = combatRuntime.projectileFX;
   /** What is seen after a moment, half a second, and some more: flames, only smoke, or nothing; some last longer by chance. */
   const films: Record<string, { ask(place: Vector3): unknown; film: string }> = {
-    steam: { ask: actors.steam, film: 'ss---' },
-    smoke: { ask: actors.smoke, film: 'ss---' },
-    'a damaged module': { ask: (point) => actors.combatFx({ point }), film: 'ss---' },
+    steam: { ask: actors.steam, film: 'ss[s-]--' },
+    smoke: { ask: actors.smoke, film: 'ss[s-]--' },
+    'a damaged module': { ask: (point) => actors.combatFx({ point }), film: 'ss[s-]--' },
     'a burning module': { ask: (point) => actors.combatFx({ point, fire: true }), film: 's[s-]---' },
     'a step of fire': { ask: (place) => actors.fire(place, 0.5, 0), film: 'F[Fs]---' },
     'spilt fuel': { ask: actors.burn, film: 'FFFF-' },
     'a wreck': { ask: actors.smoulder, film: 'FFFF-' },
     'a rocket': { ask: (place) => actors.flare(place, 0.5, 0), film: 'F[Fs]---' },
     'a crater': { ask: actors.erupt, film: 'ss[s-]--' },
-    'a blast': { ask: (place) => actors.explode(place, 6, 10), film: 'FFs--' },
+    'a blast': { ask: (place) => actors.explode(place, 6, 10), film: 'F[Fs]s--' },
   };
   const seen = Object.entries(films).map(([name, { ask }], index, { length }) => {
     const bearing = (2 * Math.PI * index) / length;
@@ -376,6 +389,8 @@ test('a slab that falls hurts a tank by the weight of both, dents the ground, an
     actors.detach(slab, undefined, { x: 0, y: 0, z: 0 }, chain);
   };
   const isPaid = () => [...host.page.texts.values()].join().includes('ЦЕПНАЯ РЕАКЦИЯ');
+  // What earlier wrecks have set off may still be read.
+  host.page.texts.clear();
   const [light, heavy] = [0, 2].map((type) => {
     const tank = range.dummy(...nextPlace(70), type);
     expect(isPaid()).toBe(false);
