@@ -131,7 +131,7 @@ test('a higher level shows more and finer things, and the land afar keeps its fo
 
   // Seen from its corner, a shore or a hill keeps its form whether the player looks that way or not.
   const position = new Vector3(-200, 40, -200);
-  const forms = [100, -100].map((ahead) => {
+  const forms = [-100, 100].map((ahead) => {
     game.frame.cameraOverride = { position, target: new Vector3(ahead, 0, ahead).add(position) };
     host.frame();
     return game.tiles.tiles.map(({ level }) => level);
@@ -139,6 +139,14 @@ test('a higher level shows more and finer things, and the land afar keeps its fo
   expect(forms[0]).toEqual(forms[1]);
   // Under the eye it is finest.
   expect([forms[0]![0], forms[0]!.at(-1)! > 1]).toEqual([1, true]);
+  // Stones lie there long before he is near.
+  const seen = drawnSpheres(stage.scene);
+  const stones = game.registry.entities.filter(({ kind, pos }) => {
+    const [x, z] = [pos.x - position.x, pos.z - position.z];
+    return kind === 'nature-prop' && Math.hypot(x, z) < 250 && Math.abs(x - z) < 0.5 * (x + z);
+  });
+  const drawn = stones.filter(({ pos }) => seen.some(({ center, radius }) => radius < 9 && center.distanceTo(pos) < 2));
+  expect([stones.length > 3, drawn.length > 0.8 * stones.length]).toEqual([true, true]);
   // And trees too far for the sun's own shadows don't look pasted on it: the ground at their feet is dark.
   const { size, texture } = game.groundLook.shade;
   const { width, height, data } = texture.image;
