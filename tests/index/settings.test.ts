@@ -14,7 +14,8 @@ test('what the player has chosen is found again at his next visit', async () => 
   const first = await openPage('?world=classic&mode=sandbox&seed=3');
   const untouched = readDialogs(first);
   first.press('startBtn');
-  for (const key of ['KeyB', 'KeyG', 'KeyN', 'KeyP']) first.key(key);
+  // Only the last of the paints that he has tried counts.
+  for (const key of ['KeyB', 'KeyG', 'KeyG', 'KeyN', 'KeyP']) first.key(key);
   first.press('settings-open');
   first.choose('quality', '1');
   first.choose('sens', '150');
