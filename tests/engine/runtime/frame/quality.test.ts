@@ -53,7 +53,8 @@ test('what is far away is hidden by its kind and by the level, at once after a c
   expect(control.choose('best')).toBe(1);
   // What was hidden comes into the picture as the player drives there.
   control.choose(0);
-  stage.camera.position.x = 300;
+  seen.prop.position.set(-320, 0, 500);
+  stage.camera.position.set(-300, 12, 500);
   for (let frame = 0; frame < 30; frame++) culling.update();
   expect(visible()).toContain('prop');
 });

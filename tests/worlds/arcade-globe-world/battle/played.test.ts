@@ -84,10 +84,14 @@ describe('in the villages and woods of a real map', () => {
     line.dispose();
     const { trees: standing } = content.forestView!.state();
     combatRuntime.explode(from!, 8, 400);
-    globe.pass(0.7);
+    // It tips over slowly at first.
+    const leans = [0.25, 0.45].map((time) => {
+      globe.pass(time);
+      return tree.g.up.clone().applyQuaternion(tree.g.quaternion).dot(way);
+    });
+    expect([leans[0]! > 0.05, leans[0]! < 0.35, leans[1]! > 0.4]).toEqual([true, true, true]);
     // What falls draws itself.
     expect(content.forestView!.state().trees).toBeLessThan(standing);
-    expect(tree.g.up.clone().applyQuaternion(tree.g.quaternion).dot(way)).toBeGreaterThan(0.4);
     globe.pass(1.5);
     expect([tree.alive, tree.g.parent]).toEqual([false, null]);
   });
