@@ -182,6 +182,14 @@ test.each([
   },
 );
 
+test('who comes back from the cell planet stands on the map again, where he was', async () => {
+  const { scene, player, parts, travel } = setUp();
+  parts.loaders.planet = async () => stubWorld(player, { sky: { ready: Promise.resolve() } });
+  expect([await travel.enterCellPlanet(), player.t.g.parent === scene]).toEqual([true, false]);
+  expect([travel.exitCellPlanet(), player.t.g.parent === scene]).toEqual([true, true]);
+  expect(player.pos).toEqual(new Vector3(10, 5, 20));
+});
+
 test('whoever comes back from the cell world looks where he looked before, and enters it again at once', async () => {
   const { host, scene, player, layers, parts, travel } = setUp();
   parts.loaders.cell = async () => stubWorld(player);
