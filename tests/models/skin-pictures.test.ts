@@ -11,7 +11,7 @@ import { compileShader } from '../play/compiled-shaders';
 import { PaintedCanvas } from '../play/painted-canvas';
 import { expectPicture } from '../play/picture';
 
-const makeCanvas = (width: number, height: number) => new PaintedCanvas(width, height) as never;
+const makeCanvas = (width: number, height: number) => new PaintedCanvas(width, height, true) as never;
 const rounds = new RoundModels(makeCanvas);
 const paint = new TankPaint(makeCanvas);
 const pictureOn = (texture: Texture | null | undefined) => texture?.image as PaintedCanvas;
