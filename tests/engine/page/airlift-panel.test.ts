@@ -23,6 +23,7 @@ test('the buttons under the helicopter fly it while they are held, and do nothin
   const { page, act } = pageWithPanel();
   const { airlift, pause, fly } = flight({ page });
   expect(page.shown.get('airlift-controls')).toBe(true);
+  expect(page.texts.get('airlift-hint')).toContain('WASD');
   fly(20);
   const told = [true, false].map((isPaused) => {
     pause.on = isPaused;
