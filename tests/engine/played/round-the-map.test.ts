@@ -270,6 +270,25 @@ test('rounds meet everything where it is drawn, and what they break away is draw
   tank.freezeSimulation(false);
 });
 
+test('at the far ends of the map houses are as solid as in its middle, and the fence has no gap', async () => {
+  const { game, tank, play } = whole;
+  const { boundary, physics, registry } = game;
+  const { posts, panels } = boundary.state();
+  expect(posts).toBe(panels);
+  const houses = registry.entities.filter(({ alive, kind, pos }) => alive && kind === 'house' && Math.abs(pos.z) > 350);
+  expect(houses.length).toBeGreaterThan(1);
+  for (const { pos } of houses) {
+    tank.relocate(pos.x + 25, pos.z);
+    await play(0.2);
+    // Windows and doors let some through.
+    const isSolid = [1, 1.5, 2, 2.5].some((height) => {
+      const [from, to] = [15, -15].map((x) => new Vector3(x, height, 0).add(pos));
+      return physics.cameraFraction(from!, to!) < 1;
+    });
+    expect(isSolid).toBe(true);
+  }
+});
+
 test('wherever the player goes, bushes and grass stand round him', async () => {
   const { game, host, tank, play } = whole;
   const { scene } = game.stage;

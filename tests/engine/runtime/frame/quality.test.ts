@@ -99,14 +99,23 @@ test('a higher level shows more and finer things, and the land afar keeps its fo
   const game = startGame(host);
   const { flora, meadow, plumes, publicGame, shotEffects, stage } = game;
   publicGame.resume();
+  const trees = game.registry.entities.filter(({ kind }) => kind === 'tree');
+  const woods: number[] = [];
   const measure = (level: number): Record<string, number> => {
     publicGame.quality(level);
     let things = 0;
-    const render = vi.spyOn(stage.renderer, 'render').mockImplementation((scene) => {
-      things = drawnSpheres(scene).length;
+    let farWoods = 0;
+    const render = vi.spyOn(stage.renderer, 'render').mockImplementation((scene, camera) => {
+      const drawn = drawnSpheres(scene);
+      things = drawn.length;
+      farWoods = trees.filter(({ pos }) => {
+        const away = pos.distanceTo(camera.position);
+        return away > 150 && away < 400 && drawn.some(({ center }) => center.distanceTo(pos) < 6);
+      }).length;
     });
     for (let frame = 0; frame < 30; frame++) host.frame();
     render.mockRestore();
+    woods.push(farWoods);
     const place = game.player.pos.clone();
     for (let burst = 0; burst < 20; burst++) shotEffects.impact(place, { id: 'he', color: 0 }, place);
     plumes.blast(place, 12);
@@ -129,6 +138,8 @@ test('a higher level shows more and finer things, and the land afar keeps its fo
   for (const what of Object.keys(low)) {
     expect([middle[what]! > 1.2 * low[what]!, high[what]! >= middle[what]!], what).toEqual([true, true]);
   }
+  // Only what hides nothing may go.
+  expect([woods[0]! > 20, woods[0]! > 0.9 * woods[2]!]).toEqual([true, true]);
 
   // Seen from its corner, a shore or a hill keeps its form whether the player looks that way or not.
   const position = new Vector3(-200, 40, -200);
@@ -151,7 +162,6 @@ test('a higher level shows more and finer things, and the land afar keeps its fo
   // And trees too far for the sun's own shadows don't look pasted on it: the ground at their feet is dark.
   const { size, texture } = game.groundLook.shade;
   const { width, height, data } = texture.image;
-  const trees = game.registry.entities.filter(({ kind }) => kind === 'tree');
   const shaded = trees.filter(({ pos }) => {
     const [column, row] = [(pos.x / size.x + 0.5) * width, (pos.z / size.y + 0.5) * height].map(Math.floor);
     return data![2 * (row! * width + column!) + 1]! > 50;

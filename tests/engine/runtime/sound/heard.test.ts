@@ -11,7 +11,7 @@ import { describeVoice } from '../../../play/voices';
 const known = fileURLToPath(new URL('../../../pictures/sounds.txt', import.meta.url));
 
 test('whatever the player does, and whatever happens to him, has its sound', async () => {
-  const { ctx, sweeps } = fakeAudio();
+  const { ctx, parameters, sweeps } = fakeAudio();
   const host = Object.assign(fakeHost(), { createAudio: () => ctx });
   const game = startGame(host);
   const tank = createInspection(game);
@@ -19,6 +19,7 @@ test('whatever the player does, and whatever happens to him, has its sound', asy
   const { x, z } = player.pos;
   terrain.refresh(...terrain.reshape(x, z, 170, () => 12));
   publicGame.resume();
+  expect(parameters.gain![0]!.value, 'as loud as it is set').toBe(0.55);
   const play = (seconds: number): void => {
     for (let time = 0; time < seconds; time += 0.05) host.frame(50);
   };
