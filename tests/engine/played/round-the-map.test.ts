@@ -270,22 +270,30 @@ test('rounds meet everything where it is drawn, and what they break away is draw
   tank.freezeSimulation(false);
 });
 
-test('at the far ends of the map houses are as solid as in its middle, and the fence has no gap', async () => {
+test('at the far ends of the map houses and trees are as solid as in its middle, and the fence has no gap', async () => {
   const { game, tank, play } = whole;
   const { boundary, physics, registry } = game;
   const { posts, panels } = boundary.state();
   expect(posts).toBe(panels);
-  const houses = registry.entities.filter(({ alive, kind, pos }) => alive && kind === 'house' && Math.abs(pos.z) > 350);
-  expect(houses.length).toBeGreaterThan(1);
-  for (const { pos } of houses) {
-    tank.relocate(pos.x + 25, pos.z);
-    await play(0.2);
+  const isSolid = (thing: GameEntity): boolean =>
     // Windows and doors let some through.
-    const isSolid = [1, 1.5, 2, 2.5].some((height) => {
-      const [from, to] = [15, -15].map((x) => new Vector3(x, height, 0).add(pos));
-      return physics.cameraFraction(from!, to!) < 1;
+    [0.5, 1, 1.5, 2, 2.5].some((height) => {
+      const [from, to] = [15, -15].map((x) => toBody(new Vector3(x, height, 0).add(thing.pos)));
+      let isMet = false;
+      physics.world.raycastAll(from!, to!, {}, ({ body }) => {
+        isMet ||= body?.gameEntity === thing;
+      });
+      return isMet;
     });
-    expect(isSolid).toBe(true);
+  const far = registry.entities.filter(({ alive, pos }) => alive && Math.abs(pos.z) > 350);
+  for (const kind of ['house', 'tree']) {
+    const things = far.filter((thing) => thing.kind === kind).slice(0, 4);
+    expect(things.length, kind).toBeGreaterThan(1);
+    for (const thing of things) {
+      tank.relocate(thing.pos.x + 25, thing.pos.z);
+      await play(0.2);
+      expect(isSolid(thing), kind).toBe(true);
+    }
   }
 });
 
