@@ -11,6 +11,8 @@ test('what a player reads from his first accident to the next run', async () => 
   await story.tell('the left track is torn', () => tank.damageTrack('left', 99));
   await story.tell('he mends it', () => page.press('track-repair'), 2);
   await story.tell('and waits', () => {}, 5);
+  // However long he has played.
+  expect(page.text('fps')).toMatch(/^30 FPS · \d\d+ ВЫЗОВОВ · Высокая · \d+ ОБЛОМКОВ$/i);
 
   // A brake that is held as the battle stops is no answer to the menu.
   const isPaused = () => page.game.state().paused;
