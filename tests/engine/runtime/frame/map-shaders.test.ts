@@ -23,7 +23,7 @@ test('the minimap of the wide map shows land and railway, and all that matters t
   host.page.mapPen = canvas.getContext();
   play();
   host.page.mapPen = undefined;
-  await expectPicture('maps/wide', await canvas.inLetters(2), 8);
+  await expectPicture('maps/wide', await canvas.inLetters(2));
 });
 
 test("the map's shaders get all that they ask for, and leaves, grass and water move", async () => {
