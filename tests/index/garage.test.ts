@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { litView } from '../play/lit-view';
 import { openPage } from '../play/opened-page/opened-page';
 import { Story } from '../play/opened-page/story';
+import { whatIsRead } from '../play/opened-page/what-is-read';
 import { expectPicture } from '../play/picture';
 
 test('the garage shows and tells what is chosen, and sends the player off with it', async () => {
@@ -25,6 +26,7 @@ test('the garage shows and tells what is chosen, and sends the player off with i
   await expectPicture('page/garage-tank', look);
   expect([stand.width, stand.height]).toEqual([640, 320]);
 
+  const offer = whatIsRead(page.element('garage-dialog')).join('\n');
   const story = new Story(page);
   await story.tell('the heavy tank', () => page.press('[data-model="bunker"]'));
   await story.tell('a beast', () => page.press('[data-skin="zebra"]'));
@@ -48,5 +50,5 @@ test('the garage shows and tells what is chosen, and sends the player off with i
   page.happen('pageshow');
   expect(lists.map(({ value }) => value)).toEqual(chosen);
   await story.tell('off', () => page.press('garage-apply'));
-  await expect(`${story}`).toMatchFileSnapshot('../pictures/page/garage.txt');
+  await expect(`${offer}\n\n${story}`).toMatchFileSnapshot('../pictures/page/garage.txt');
 });

@@ -11,6 +11,8 @@ test('what a player reads from his first accident to the next run', async () => 
   await story.tell('the left track is torn', () => tank.damageTrack('left', 99));
   await story.tell('he mends it', () => page.press('track-repair'), 2);
   await story.tell('and waits', () => {}, 5);
+  // However long he has played.
+  expect(page.text('fps')).toMatch(/^30 FPS · \d\d+ ВЫЗОВОВ · Высокая · \d+ ОБЛОМКОВ$/i);
 
   // A brake that is held as the battle stops is no answer to the menu.
   const isPaused = () => page.game.state().paused;
@@ -22,8 +24,15 @@ test('what a player reads from his first accident to the next run', async () => 
   expect(isPaused()).toBe(false);
 
   await story.tell('he has rolled over', () => tank.rollTank());
+  await story.tell('a pause on the roof', () => page.game.pause());
+  page.press('startBtn');
+  await page.play(0.35);
   await story.tell('the button for it', () => page.press('recover'), 2);
   await story.tell('the winch', () => page.press('winch'));
+  const [x, y, z] = page.game.state().position;
+  await story.tell('something bursts near by', () => tank.explodeAt([x + 30, y, z]), 3);
+  await story.tell('once more, slowly', () => page.press('replay-open'));
+  await story.tell('back to the battle', () => page.press('replay-exit'));
   await story.tell('the tank is lost', () => tank.damagePlayer());
   await story.tell('and the run with it', () => {}, 3);
   await story.tell('the replay', () => page.press('replay-result'));

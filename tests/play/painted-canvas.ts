@@ -1,6 +1,9 @@
 import sharp from 'sharp';
 import { INK } from './picture';
 
+/** Images that are put on it are shown in squares, px: as fine as any letter. */
+const SQUARE = 3;
+
 type Place = readonly [x: number, y: number];
 
 /** The browser's, as far as it is used: an outline in letters. */
@@ -105,6 +108,17 @@ export class PaintedCanvas {
         shade('linearGradient', `x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}"`),
       createRadialGradient: (fx: number, fy: number, fr: number, cx: number, cy: number, r: number) =>
         shade('radialGradient', `fx="${fx}" fy="${fy}" fr="${fr}" cx="${cx}" cy="${cy}" r="${r}"`),
+      createImageData: (width: number, height: number) => ({
+        ...{ width, height, data: new Uint8ClampedArray(4 * width * height) },
+      }),
+      putImageData({ width, height, data }: ImageData, left: number, top: number) {
+        for (let y = 0; y < height; y += SQUARE) {
+          for (let x = 0; x < width; x += SQUARE) {
+            const at = 4 * (y * width + x);
+            draw(box(left + x, top + y, SQUARE, SQUARE), `fill="rgb(${data.slice(at, at + 3)})"`);
+          }
+        }
+      },
       getImageData: () => ({ data: this.pixels.slice() }),
       setTransform(...matrix: number[]) {
         moves = `matrix(${matrix}) `;

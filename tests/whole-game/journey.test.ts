@@ -15,8 +15,12 @@ import { pass } from '../play/games/playable-game';
 import { type WholeGame, wholeGame } from '../play/games/whole-game';
 import { putTankOn } from '../worlds/arcade-globe-world/content/peaceful-globe';
 
-/** The class of the page's body by which each world shows its own panels and hides the others. */
-const bodyClasses = { lower: 'lower-world', cell: 'cell-world', globe: 'arcade-globe-world' };
+/** The class of the page's body by which each world shows its own panels and hides the others, and its main panel. */
+const looks = {
+  lower: ['lower-world', 'underworld-status'],
+  cell: ['cell-world', 'cell-world-status'],
+  globe: ['arcade-globe-world', 'arcade-globe-panel'],
+} as const;
 
 /** The iceberg of either map, and the way into the funnel under it. */
 function iceOf({ game }: WholeGame) {
@@ -82,8 +86,9 @@ async function cross(whole: WholeGame, layer: LayerName, seconds: number): Promi
   expect(after.score).toBeGreaterThanOrEqual(before.score);
   expect(after.cooldown).toBeCloseTo(before.cooldown, 0);
   expect(player.t.g.parent).toBe((layers.current ?? game.stage).scene);
-  const classes = Object.entries(bodyClasses).filter(([, name]) => host.page.classes.has(name));
-  expect(classes.map(([owner]) => owner)).toEqual(layer === 'surface' ? [] : [layer]);
+  const { classes, shown } = host.page;
+  const seen = Object.values(looks).map(([name, panel]) => [classes.has(name), shown.get(panel) === true]);
+  expect(seen).toEqual(Object.keys(looks).map((owner) => [owner === layer, owner === layer]));
   if (layer !== 'globe') expectLevelCamera(game);
   if (layers.current) await expectShownAsItStands(whole, layers.current);
 }

@@ -1,11 +1,14 @@
 import type { OpenedPage } from './opened-page';
-import { isSeen, whatIsRead } from './what-is-read';
-import { newLooks, whatIsWorn } from './what-is-worn';
+import { isSeen, seenParts, whatIsRead } from './what-is-read';
+import { lostLooks, newLooks, whatIsWorn } from './what-is-worn';
 
 /** Of a longer text only the first lines are noted. */
 const NOTED = 9;
 /** The gun is loaded again whatever the player does meanwhile. */
 const [LOADING, LOADED] = [/^(ОРУДИЕ|ФУГАС) ◐$|^\[(ОГОНЬ|ФУГАС) …/, /^(ОРУДИЕ|ФУГАС) ●$|ГОТОВ\]$/];
+
+/** Words that fade by themselves. */
+const FADING = /^(big|warn|toast|arcade-reward|feed-line-\d+)$/;
 
 const indent = (line: string): string => `    ${line}`;
 
@@ -20,19 +23,21 @@ export class Story {
 
   /**
    * What has come on the page: of much, only what he has never read before. Where nothing has come, what has gone. Then
-   * what looks otherwise, whether he hears or feels anything, where he is sent, and what the device keeps.
+   * which parts of the page have come and gone, what looks otherwise, whether he hears or feels anything, where he is
+   * sent, and what the device keeps.
    */
   async tell(what: string, act: () => unknown, seconds = 0.35): Promise<void> {
     const { page, read } = this;
     const [before, kept, ways] = [this.shown(), new Map(page.store), page.ways.length];
     const { sounds, buzzes } = page;
-    const worn = whatIsWorn(page.document.body);
+    const { body } = page.document;
+    const [worn, parts] = [whatIsWorn(body), seenParts(body)];
     act();
     // What is heard later may come from anywhere.
     await page.play(0.05);
     const sound = heard(sounds, page.sounds);
     await page.play(seconds);
-    const after = this.shown();
+    const [after, dress] = [this.shown(), whatIsWorn(body)];
     const come = after.filter((line) => !before.includes(line) && !LOADED.test(line));
     const news = come.length > NOTED ? come.filter((line) => !read.has(line)).slice(0, NOTED) : come;
     const others = come.length - news.length;
@@ -41,7 +46,9 @@ export class Story {
     const changes = [
       ...(come.length > 0 ? news : gone.map((line) => `no ${line}`)),
       ...(others > 0 ? [`… ${others}`] : []),
-      ...newLooks(worn, whatIsWorn(page.document.body)),
+      ...comeAndGone(parts, seenParts(body)),
+      ...newLooks(worn, dress),
+      ...lostLooks(body, worn, dress),
       ...sound,
       ...(page.buzzes > buzzes ? ['bzz'] : []),
       ...page.ways.slice(ways).map((way) => `→ ${way}`),
@@ -66,6 +73,19 @@ export class Story {
   private shown(): string[] {
     return whatIsRead(this.page.document.body);
   }
+}
+
+/** The outermost of them: what lies in a part comes and goes with it. */
+function comeAndGone(before: ReadonlyMap<string, string>, after: ReadonlyMap<string, string>): string[] {
+  const newIn = (now: ReadonlyMap<string, string>, known: ReadonlyMap<string, string>): string[] =>
+    [...now].flatMap(([id, within]) =>
+      known.has(id) || FADING.test(id) || (within && !known.has(within)) ? [] : [id],
+    );
+  const [come, gone] = [newIn(after, before), newIn(before, after)];
+  return [
+    ...(come.length > 0 ? [`shown: ${come.join(', ')}`] : []),
+    ...(gone.length > 0 ? [`hidden: ${gone.join(', ')}`] : []),
+  ];
 }
 
 function heard(before: number, now: number): string[] {

@@ -52,6 +52,14 @@ export function isSeen(element: PageElement): boolean {
   return true;
 }
 
+/** Its parts with a name that are seen, each with whatever it lies in. */
+export function seenParts(element: PageElement, within = '', parts = new Map<string, string>()): Map<string, string> {
+  if (isUnseen(element)) return parts;
+  if (element.id) parts.set(element.id, within);
+  for (const child of element.children) seenParts(child, element.id || within, parts);
+  return parts;
+}
+
 function wordsOf(node: PageElement | PageText): string {
   if (node instanceof PageText) return node.data;
   if (isUnseen(node)) return '';

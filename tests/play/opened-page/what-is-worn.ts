@@ -28,7 +28,8 @@ export function whatIsWorn(page: PageElement): Dress {
   );
 }
 
-const nameOf = (element: PageElement): string => element.id || whatIsRead(element)[0] || element.localName;
+const nameOf = (element: PageElement): string =>
+  element.id || (element.localName === 'body' ? 'page' : whatIsRead(element)[0]) || element.localName;
 
 /** What has come to look otherwise, though it was there before. */
 export function newLooks(before: Dress, after: Dress): string[] {
@@ -37,4 +38,10 @@ export function newLooks(before: Dress, after: Dress): string[] {
     const news = known ? looks.filter((look) => !known.includes(look)) : [];
     return news.length > 0 && isSeen(element) ? [`${nameOf(element)}: ${news.join(', ')}`] : [];
   });
+}
+
+/** What the whole page has looked like until then. */
+export function lostLooks(body: PageElement, before: Dress, after: Dress): string[] {
+  const lost = before.get(body)!.filter((look) => !after.get(body)!.includes(look));
+  return lost.length > 0 ? [`${nameOf(body)}: no more ${lost.join(', ')}`] : [];
 }

@@ -168,10 +168,12 @@ test('in a pause smoke drifts on, but slowly', () => {
   expect([drift > 0.5, drift < 3]).toEqual([true, true]);
 });
 
-test('after a replay the mouse aims at once, unless the game was paused before', () => {
-  const { game, host, move, turnAway, wait } = player;
+test('after a replay the mouse aims at once, unless the game was paused before, and nobody drives on', () => {
+  const { game, host, press, move, turnAway, wait } = player;
   game.replay.mark(game.player.pos);
   wait(2);
+  press('KeyW');
+  game.publicGame.move(1, 0);
   expect(game.publicGame.replay()).toBe(true);
   // Whoever turns away meanwhile finds no menu over it.
   turnAway();
@@ -181,6 +183,8 @@ test('after a replay the mouse aims at once, unless the game was paused before',
   const before = game.player.ty;
   move(100, 0);
   expect(game.player.ty).toBeLessThan(before);
+  wait(1);
+  expect(Math.abs(game.player.sp)).toBeLessThan(0.5);
   game.publicGame.pause();
   expect(game.publicGame.replay()).toBe(true);
   game.publicGame.closeReplay();

@@ -9,18 +9,21 @@ import { expectShaderPictures } from '../../../play/shader-pictures';
 import { expectShaderSheet } from '../../../play/shader-sheet';
 
 const host = fakeHost('https://game.test/?mode=sandbox&world=wide&seed=42');
+const makeCanvas = (width: number, height: number) =>
+  width === MINIMAP_SIZE ? (new PaintedCanvas(width, height) as never) : undefined;
+Object.assign(host, { makeCanvas });
 const game = startGame(host);
 host.page.press('startBtn');
 const play = () => {
   for (let frame = 0; frame < 5; frame++) host.frame(50);
 };
 
-test('the minimap of the wide map shows all that matters there', async () => {
+test('the minimap of the wide map shows land and railway, and all that matters there', async () => {
   const canvas = new PaintedCanvas(MINIMAP_SIZE, MINIMAP_SIZE);
   host.page.mapPen = canvas.getContext();
   play();
   host.page.mapPen = undefined;
-  await expectPicture('maps/wide', await canvas.inLetters(3), 8);
+  await expectPicture('maps/wide', await canvas.inLetters(2));
 });
 
 test("the map's shaders get all that they ask for, and leaves, grass and water move", async () => {
