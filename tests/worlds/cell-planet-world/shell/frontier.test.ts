@@ -21,7 +21,7 @@ import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
 import { endOfLine, isShown } from '../../../play/drawn-things';
 import { OPERATION, type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { expectLook } from '../../../play/picture';
-import { readMinimap } from '../../../play/screen';
+import { placeOnPage, readMinimap } from '../../../play/screen';
 import { expectShaderSheet } from '../../../play/shader-sheet';
 
 let at: PlanetGame;
@@ -495,6 +495,11 @@ describe('the frontier, played from its operation', () => {
       return at.host.page.texts.get('cell-planet-panel-encounter');
     });
     for (const hub of ecology.hubs) hub.cleared = false;
+    const away = ({ position }: { readonly position: Vector3 }) => position.distanceTo(at.game.player.pos);
+    const shore = ecology.hubs.reduce((one, other) => (away(one) < away(other) ? one : other));
+    at.look(shore.position.clone().multiplyScalar(1.2), shore.position);
+    expect(placeOnPage(at.host.page, 'planet-activity-marker'), 'a sign stands over it').toBeDefined();
+    expect(at.host.page.texts.get('planet-activity-marker')).toBe(`◆ УГРОЗА ДНК · ${Math.ceil(away(shore))} м`);
     metabolism.energy = energy;
     expect(goals).toEqual([
       expect.stringMatching(/ БЕРЕГ · . \d+ м · Сбей вирусы$/),

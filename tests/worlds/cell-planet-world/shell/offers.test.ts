@@ -76,6 +76,11 @@ const AT_RECEPTOR = [
     does: { E: 'ATP ПОЛОН.', take: 'ATP ПОЛОН.', mend: 'РЕМОНТ НЕ НУЖЕН.' },
   },
   {
+    site: { cleared: true, reserve: 3, atp: 6, lost: 10 },
+    reads: ['(ATP полон)', 'Ремонт · 2 ATP'],
+    does: { E: 'ВОССТАНОВЛЕНО +10 КОРПУСА.', take: 'ATP ПОЛОН.', mend: 'ВОССТАНОВЛЕНО +10 КОРПУСА.' },
+  },
+  {
     site: { cleared: true, reserve: 0, atp: 1, lost: 10 },
     reads: ['(Запас собран)', '(Ремонт · 2 ATP)'],
     does: { E: 'ДЛЯ РЕМОНТА НУЖНО 2 ATP.', take: 'ЗАПАС УЖЕ СОБРАН.', mend: 'ДЛЯ РЕМОНТА НУЖНО 2 ATP.' },
