@@ -135,7 +135,12 @@ describe("the planet's gun", () => {
     expect(Array.from({ length: 9 }, fireNow).indexOf(false)).toBe(8);
     const { mesh, trail, marker } = planet.gunnery.shots.list.at(-8)!.look;
     pass(10.1);
-    expect(Array.from({ length: 9 }, fireNow).indexOf(false)).toBe(8);
+    const oldest = planet.gunnery.shots.list.at(-8)!;
+    oldest.initial = 'orbit';
+    const fired = Array.from({ length: 7 }, fireNow);
+    expect(oldest.round.alive, 'one in orbit makes way last').toBe(true);
+    expect([...fired, fireNow(), fireNow()].indexOf(false)).toBe(8);
+    expect(oldest.round.alive).toBe(false);
     pass(10.1);
     expect(fireNow()).toBe(true);
     expect([mesh, trail, marker].filter((node) => isShown(node, planet.scene))).toEqual([]);
