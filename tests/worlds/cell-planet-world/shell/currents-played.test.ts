@@ -86,6 +86,7 @@ describe('pump and carriers, played', () => {
       return game.player.pos.distanceTo(pump.pos) < 2.5;
     });
     expect(game.player.pos.distanceTo(pump.pos)).toBeLessThan(2.5);
+    expect(readPanel(planet).circulation?.hint).toMatch(/^Центр поры подбрасывает/);
     expect(highest).toBeGreaterThan(0.3);
     waitFor(3.5);
     putDown(at, pump.pos, ahead);

@@ -236,6 +236,7 @@ describe('the devourer, played', () => {
     putDown(at, stand, middle);
     pass(1);
     const score = game.score.score;
+    const reward = vi.spyOn(planet.ctx, 'reward');
     const nucleus = planet.interactables.registry.get('physical-devourer-tissue')!;
     for (let shots = 0; shots < 12 && !devourer.destroyed; shots++) shootAt(at, nucleus.pos);
     expect([devourer.destroyed, isShown(devourer.softRoot, planet.scene)]).toEqual([true, false]);
@@ -244,6 +245,7 @@ describe('the devourer, played', () => {
       'the walls fall too',
     ).toBe(true);
     expect(game.score.score - score).toBe(600);
+    expect(reward).toHaveBeenLastCalledWith(600, 'МАКРОФАГ РАЗРУШЕН');
     expect(devourer.defeat()).toBe(false);
     // The pieces of the dome lie all round the tank, and must not throw it.
     pass(2);

@@ -21,7 +21,7 @@ import { driveTo, putDown, shootAt } from '../../../play/bots/threat-bot';
 import { endOfLine, isShown } from '../../../play/drawn-things';
 import { OPERATION, type PlanetGame, planetGame } from '../../../play/games/planet-game';
 import { expectLook } from '../../../play/picture';
-import { readMinimap } from '../../../play/screen';
+import { placeOnPage, readMinimap } from '../../../play/screen';
 import { expectShaderSheet } from '../../../play/shader-sheet';
 
 let at: PlanetGame;
@@ -86,6 +86,19 @@ function notesOfAtlas(): string[] {
   world.toggleAtlas();
   const names = [...host.page.texts].filter(([id]) => id.startsWith('planet-atlas-region-'));
   return names.flatMap(([, text]) => / · (✓|ДНК|патруль)$/.exec(text)?.[1] ?? []).sort();
+}
+
+/** From where, and which way, a shell only grazes a plate on the left side of a tank. */
+function findGraze(tank: Parameters<typeof tankMeshContact>[0], { g }: { readonly g: Object3D }) {
+  const way = new Vector3(-0.15, 0, 1).transformDirection(g.matrixWorld);
+  const starts = [0.8, 1, 1.2, 1.4, 1.6, 1.8, 2].flatMap((height) =>
+    [1, 1.3, 1.6, 1.9, 2.2].map((aside) => g.localToWorld(new Vector3(aside, height, 0)).addScaledVector(way, -6)),
+  );
+  for (const start of starts) {
+    const contact = tankMeshContact(tank, start, start.clone().addScaledVector(way, 12));
+    if (contact && Math.abs(contact.normal.dot(way) + 0.15) < 0.08) return { start, way, contact };
+  }
+  throw new Error('No plate lies in the way');
 }
 
 const eventsOf = (type: string) => at.planet.raiders.events.filter((event) => event.type === type);
@@ -200,21 +213,11 @@ describe('the frontier, played from its operation', () => {
   test('its shell glances off a plate that it only grazes, and leaves the hull alone', () => {
     const { planet, game } = at;
     const { shells, entities } = planet.raiders;
-    const { up, forward, right } = planet.tank.frame();
     const { hp } = game.player;
-    const way = forward.clone().addScaledVector(right, -0.15).normalize();
-    const starts = [0.8, 1, 1.2, 1.4, 1.6, 1.8, 2].flatMap((height) =>
-      [1, 1.3, 1.6, 1.9, 2.2].map((aside) =>
-        game.player.pos.clone().addScaledVector(up, height).addScaledVector(right, aside).addScaledVector(way, -6),
-      ),
-    );
-    const grazing = starts.find((start) => {
-      const { normal } = tankMeshContact(game.player, start, start.clone().addScaledVector(way, 12)) ?? {};
-      return normal && Math.abs(normal.dot(way) + 0.15) < 0.08;
-    })!;
+    const { start, way } = findGraze(game.player, game.player.t);
     shells.fire(entities.at(-1)!);
     const shell = shells.list.at(-1)!;
-    shell.p.copy(grazing);
+    shell.p.copy(start);
     shell.v.copy(way).setLength(62);
     at.pass(0.2, () => shell.ricochets > 0);
     at.pass(0.05);
@@ -327,7 +330,7 @@ describe('the frontier, played from its operation', () => {
     expect([polyp.destroyed, isShown(polyp.rig!.root, planet.scene)]).toEqual([true, false]);
   });
 
-  test('a raider patrols; a hit aborts its aim once, and a pause holds it', () => {
+  test('a raider patrols; a hit aborts its aim once, and neither a glancing one nor a pause does', () => {
     const { planet, world } = at;
     const raider = planet.raiders.entities[1]!;
     // Within its waking range, but under its horizon.
@@ -348,6 +351,11 @@ describe('the frontier, played from its operation', () => {
     expect(raider.t.wheels[0]!.rotation.x).toBeGreaterThan(5);
     confront(raider.pos, 30);
     at.pass(15, () => raider.phase === 'aim');
+    const { way, contact } = findGraze(raider, raider);
+    const graze = { ...contact, source: 'direct', hitId: 'graze', ammo: 'ap', direction: way };
+    expect(raider.hit(30, contact.point, { ...graze, mesh: contact.mesh.name })).toMatchObject({ status: 'ricochet' });
+    at.pass(0.1);
+    expect(raider).toMatchObject({ hp: 130, phase: 'aim' });
     const splash = { splash: true, hitId: 'twice' };
     expect([0, 10, 10].map((damage) => raider.hit(damage, null, splash))).toEqual([false, true, true]);
     const paused = vi.spyOn(world.ctx, 'paused').mockReturnValue(true);
@@ -474,6 +482,29 @@ describe('the frontier, played from its operation', () => {
     const paid = reward.mock.calls.filter(([, text]) => text === 'УЧАСТОК ОТВОЁВАН').map(([points]) => points);
     expect(paid).toEqual([220, 220, 350, 220]);
     expect(notesOfAtlas()).toEqual(['✓', '✓', '✓', '✓']);
+
+    // With a full store no receptor calls him any more, and the shores do.
+    const { metabolism, ecology } = planet;
+    const { energy } = metabolism;
+    metabolism.energy = metabolism.capacity;
+    world.relocate([0, 1, 0]);
+    at.pass(0.1);
+    const goals = [false, true].map((cleared) => {
+      for (const hub of ecology.hubs) hub.cleared = cleared;
+      at.draw();
+      return at.host.page.texts.get('cell-planet-panel-encounter');
+    });
+    for (const hub of ecology.hubs) hub.cleared = false;
+    const away = ({ position }: { readonly position: Vector3 }) => position.distanceTo(at.game.player.pos);
+    const shore = ecology.hubs.reduce((one, other) => (away(one) < away(other) ? one : other));
+    at.look(shore.position.clone().multiplyScalar(1.2), shore.position);
+    expect(placeOnPage(at.host.page, 'planet-activity-marker'), 'a sign stands over it').toBeDefined();
+    expect(at.host.page.texts.get('planet-activity-marker')).toBe(`◆ УГРОЗА ДНК · ${Math.ceil(away(shore))} м`);
+    metabolism.energy = energy;
+    expect(goals).toEqual([
+      expect.stringMatching(/ БЕРЕГ · . \d+ м · Сбей вирусы$/),
+      expect.stringMatching(/ · . \d+ м · (Рецептор · ATP \+\d|Участок отвоёван)$/),
+    ]);
   });
 
   test('a broken receptor loses its ATP, and nobody is led to it any more', () => {

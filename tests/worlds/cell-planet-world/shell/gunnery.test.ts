@@ -135,7 +135,12 @@ describe("the planet's gun", () => {
     expect(Array.from({ length: 9 }, fireNow).indexOf(false)).toBe(8);
     const { mesh, trail, marker } = planet.gunnery.shots.list.at(-8)!.look;
     pass(10.1);
-    expect(Array.from({ length: 9 }, fireNow).indexOf(false)).toBe(8);
+    const oldest = planet.gunnery.shots.list.at(-8)!;
+    oldest.initial = 'orbit';
+    const fired = Array.from({ length: 7 }, fireNow);
+    expect(oldest.round.alive, 'one in orbit makes way last').toBe(true);
+    expect([...fired, fireNow(), fireNow()].indexOf(false)).toBe(8);
+    expect(oldest.round.alive).toBe(false);
     pass(10.1);
     expect(fireNow()).toBe(true);
     expect([mesh, trail, marker].filter((node) => isShown(node, planet.scene))).toEqual([]);
@@ -181,7 +186,9 @@ describe("the planet's gun", () => {
       if (!isSet) expect(aim()).toEqual(before);
       // The slider of the charge follows.
       expect(host.sent.findLast(({ event }) => event === 'korvant:power')?.detail).toBe(player.power);
-      expect(message.mock.lastCall?.[0]).toMatch(isSet ? /^КАСАТЕЛЬНЫЙ ПРИЦЕЛ ВЫСТАВЛЕН/ : /ОРБИТ|УПРЁТСЯ/);
+      const isLow = world.launch().origin.length() < planet.physics.radius + 0.2;
+      const refusal = isLow ? /^ИЗ ЯМЫ/ : /^(ГОРЫ|ВОКРУГ СЛИШКОМ ТЕСНО|ТЕЧЕНИЕ)/;
+      expect(message.mock.lastCall?.[0]).toMatch(isSet ? /^КАСАТЕЛЬНЫЙ ПРИЦЕЛ ВЫСТАВЛЕН/ : refusal);
     }
     expect([outcomes.size, world.ctx.ammo()]).toEqual([2, 'ap']);
     // No plane is free where something pulls at the shell all the way.
@@ -191,6 +198,14 @@ describe("the planet's gun", () => {
     expect([world.presetOrbit(), aim()]).toEqual([false, laid]);
     expect(message).toHaveBeenLastCalledWith('ТЕЧЕНИЕ СНЕСЁТ СНАРЯД С НИЗКОЙ ОРБИТЫ. ВЫЕДЬ ИЗ ПОТОКА.');
     planet.physics.environmentAcceleration = pull;
+    const [tree] = planet.interactables.registry.values();
+    const contact = { fraction: 0, point: tree!.pos, normal: tree!.pos, height: 0 };
+    const things = vi.spyOn(planet.targetSearch, 'contact').mockReturnValue({ ...contact, hit: tree! });
+    expect([world.presetOrbit(), message.mock.lastCall?.[0]]).toEqual([false, expect.stringMatching(/^ВОКРУГ/)]);
+    things.mockRestore();
+    const hills = vi.spyOn(planet.physics, 'groundContact').mockReturnValue(contact);
+    expect([world.presetOrbit(), message.mock.lastCall?.[0]]).toEqual([false, expect.stringMatching(/^ГОРЫ/)]);
+    hills.mockRestore();
     do draw();
     while (world.preview?.pending);
     const { line } = planet.gunnery.preview;
@@ -210,6 +225,15 @@ describe("the planet's gun", () => {
     pass(0.5);
     expect(eventsOf('orbit-complete')).toHaveLength(1);
     expect(message).toHaveBeenLastCalledWith('ПОЛНЫЙ ОБОРОТ ВОКРУГ КЛЕТКИ. СНАРЯД НА ОРБИТЕ.');
+
+    const { round, look } = latest();
+    const lengthOfTrail = () => Math.max(...look.points.map((point) => round.p.distanceTo(new Vector3(...point))));
+    const inOrbit = lengthOfTrail();
+    // A current lifts it, so that it will come down elsewhere.
+    planet.physics.environmentAcceleration = (place) => new Vector3().copy(place).setLength(6);
+    pass(1.5);
+    planet.physics.environmentAcceleration = pull;
+    expect([round.alive, inOrbit > 300, lengthOfTrail() < 150]).toEqual([true, true, true]);
   });
 
   test('a needle strikes what it passes once', () => {
