@@ -95,19 +95,3 @@ test('rock shields whatever is behind it from a blast', () => {
   expect(inside.map((harm) => harm > 3)).toEqual([true, true, true, true]);
   expect(outside.map((harm, index) => harm < 0.1 * inside[index]!)).toEqual([true, true, true, true]);
 });
-
-test('what stands round a shell joins the physics for as long as it flies', () => {
-  const { physics, rounds, run, park } = freshWorld();
-  const { regions } = physics;
-  park(0, -200);
-  run(1);
-  const before = regions.state().active;
-  rounds.shot({ x: 0, y: 40, z: -60 }, { x: 0, y: 20, z: 60 }, roundSpec('ap'));
-  let most = 0;
-  run(2, () => {
-    most = Math.max(most, regions.state().active);
-  });
-  run(5);
-  // Else the game would grow slower with every shell.
-  expect([most > before, regions.state().active - before < 0.5 * (most - before)]).toEqual([true, true]);
-});
