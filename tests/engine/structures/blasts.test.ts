@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { Mesh, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { ChickenCoop } from '../../../src/engine/structures/flock/chicken-coop';
 import { Torpedo } from '../../../src/engine/structures/set-pieces/submarine/torpedo';
@@ -64,6 +64,22 @@ test.each(Object.entries<Target>(targets))('a blast hurts the %s the less the fa
   expect(close).toBeGreaterThan(3.9);
   expect(halfway).toBeCloseTo(close! / 2);
   expect(beyond).toBe(0);
+});
+
+test('bricks let most of a blast through to whoever stands behind them, a heavy piece does not', () => {
+  const { pool, physics, step } = structureYard();
+  const shares = [{}, { debrisMass: 900 }].map((marks, index) => {
+    const piece = new Mesh();
+    piece.position.set(0, 0.5, 40 * index);
+    Object.assign(piece.userData, marks);
+    pool.add(piece, piece.scale, new Vector3(), new Vector3());
+    step(0.1);
+    const beside = (x: number) => new Vector3(x, 0.5, 40 * index);
+    return physics.blastExposure(beside(-4), beside(4));
+  });
+  expect(shares[0]).toBeGreaterThan(0.6);
+  expect(shares[1]).toBeLessThan(0.5);
+  expect(shares[1]).toBeGreaterThan(0.1);
 });
 
 const { submarine, torpedo, crate, 'hatch of a submarine': hatch, 'support of the yard': post } = targets;

@@ -9,6 +9,7 @@ import { buildTower } from '../../../src/engine/structures/buildings/tower-build
 import { ChickenCoop } from '../../../src/engine/structures/flock/chicken-coop';
 import type { DestructibleStructure } from '../../../src/engine/structures/model/destructible-structure';
 import { levelTerrain } from '../level-terrain';
+import { blowByBlow } from './blow-by-blow';
 import { buildEveryStructure } from './every-structure';
 import { mischiefYard, riverLand } from './set-pieces/mischief-yard';
 import { structureYard } from './structure-yard';
@@ -99,16 +100,6 @@ test('and each pays and is named when its last part goes, reaches as far and is 
 });
 
 test('and each blow costs it as many parts as it always has', async () => {
-  const lines = buildAll(() => 0).map(([kind, structure]) => {
-    const { parts, pos, radius } = structure;
-    const left = [parts.size];
-    // Beside its foot, the next one on the other side.
-    for (const side of [1, -1, 1, -1, 1, -1]) {
-      const beside = pos.clone().add(new Vector3(0.4 * side * radius, -2, 0.2 * side * radius));
-      structure.blast(beside, 1.2 * radius, 40, new Map());
-      left.push(parts.size);
-    }
-    return `${kind}: ${left.join(' ')}`;
-  });
+  const lines = buildAll(() => 0).map(([kind, structure]) => `${kind}: ${blowByBlow(structure, 40)}`);
   await expect([...new Set(lines)].join('\n')).toMatchFileSnapshot('../../pictures/structures/blows.txt');
 });

@@ -359,6 +359,15 @@ test('bats close in, spit every 4.2 s and stay under the roof, in the open and i
   }
 });
 
+test('when several bats spit at once, each of their flames is seen', () => {
+  const spits = [-20, 0, 20].map((aside) => new Vector3(aside, 14, 40).add(player.pos));
+  for (const from of spits) world.enemyShot(from, player.pos);
+  run(0.2);
+  const { shots } = world.cave.rounds;
+  const near = shots.map(({ p }) => drawnSpheres(world.scene).filter(({ center }) => center.distanceTo(p) < 5).length);
+  expect([near.length, Math.min(...near) > 1]).toEqual([3, true]);
+});
+
 test('a bat comes out from under the roof of a hall, and does not spit at a tank behind rock', () => {
   const { expanse, driver, life } = world.cave;
   const hall = world.layout.halls[1]!;

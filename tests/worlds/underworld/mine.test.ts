@@ -114,10 +114,14 @@ test('shells open the gallery as well, and the excavator clears what they leave'
   const other = workedCave();
   const { gate, machine, room } = other.working;
   other.setDown(roomSpot(room, 6, -15), room.yaw);
-  for (const column of gate.columns.slice(2, 4)) for (const block of column) gate.release(block);
-  gate.settle();
-  other.wait(0.1);
-  expect(other.working.hint()?.[0]).toBe('РАСЧИСТКА ПРОЕЗДА');
+  const hints = gate.columns.slice(2, 4).map((column) => {
+    for (const block of column) gate.release(block);
+    gate.settle();
+    other.wait(0.1);
+    return other.working.hint()?.[0] === 'РАСЧИСТКА ПРОЕЗДА';
+  });
+  // One column's gap is too narrow for the tank.
+  expect(hints).toEqual([false, true]);
   // By then the stones have come to rest.
   other.wait(15);
   expect(other.working.phase).toBe('settling');

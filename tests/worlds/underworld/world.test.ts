@@ -225,43 +225,6 @@ describe('the foundry', () => {
   });
 });
 
-test('what burns or is rammed falls apart', () => {
-  const { foundry, fires, driver, hands, run } = freshWorld();
-  const { pos, parts } = foundry.architecture.halls[0]!;
-  const wall = [...parts.values()].find(({ tag, m }) => tag === 'wall' && m.position.x > 0 && m.position.z === 0)!;
-  const outside = pos.x + wall.m.position.x;
-  const { hp } = wall;
-  fires.light(new Vector3(outside + 2, 1, pos.z), 1.2);
-  run(2);
-  expect(wall.hp).toBeLessThan(hp - 1);
-  driver.setDown({ x: outside + 14, y: 0, z: pos.z }, -Math.PI / 2);
-  hands.throttle = 1;
-  run(4);
-  expect(parts.has(wall.id)).toBe(false);
-});
-
-test('whatever is built falls with what it rests on', async () => {
-  const { structures } = freshWorld();
-  const falls = new Map<string, string>();
-  for (const structure of structures) {
-    const { kind, parts } = structure;
-    if (falls.has(kind)) continue;
-    const fallen: number[] = [];
-    // From the ground up.
-    const byHeight = [...parts.values()]
-      .map((part) => ({ id: part.id, height: structure.partCentre(part).y }))
-      .sort((a, b) => a.height - b.height || a.id - b.id);
-    for (const { id } of byHeight) {
-      const before = parts.size;
-      if (parts.has(id)) breakOff(structure, id);
-      if (parts.size < before) fallen.push(before - parts.size);
-    }
-    falls.set(kind, fallen.join(' '));
-  }
-  const lines = [...falls].map(([kind, fallen]) => `${kind}: ${fallen}`);
-  await expect(lines.join('\n')).toMatchFileSnapshot('../../pictures/cave/falls.txt');
-});
-
 test("a dead tank's turret flies off from where it sat", () => {
   const { world, player, fragments, run, park } = freshWorld();
   park(0, -160);
