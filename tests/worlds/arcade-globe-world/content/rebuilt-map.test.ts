@@ -87,7 +87,8 @@ describe('on one map', async () => {
     const all = [...displacements(globe, flatTwins(globe))];
     expect(all.length).toBeGreaterThan(650);
     const strange = all.filter(
-      ([, { lift, lean, neighbour }]) => Math.abs(lift) > 0.4 || Math.abs(lean) > 0.05 || neighbour > 0.4,
+      ([, { lift, lean, turn, neighbour }]) =>
+        Math.abs(lift) > 0.4 || Math.abs(lean) > 0.05 || turn > 0.4 || neighbour > 0.4,
     );
     expect(strange.map(([name]) => name).join()).toBe('');
   });
