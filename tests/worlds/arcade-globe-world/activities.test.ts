@@ -164,6 +164,7 @@ test('a blast inside a house is replayed from outside', () => {
 test('a blast behind a house is replayed from above its roof', () => {
   const { camera } = game.stage;
   const { surface } = world;
+  pass(0.5);
   // Some are too high for that.
   const isSeenOver = houses.some(({ pos }) => {
     const { forward, radial } = surface.frameAt(pos);
