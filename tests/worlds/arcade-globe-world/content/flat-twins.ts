@@ -1,4 +1,4 @@
-import { Group, InstancedMesh, Mesh, Object3D, Vector3 } from 'three';
+import { Group, InstancedMesh, Mesh, Object3D, Quaternion, Vector3 } from 'three';
 import type { GameEntity } from '../../../../src/engine/contracts/game-entity';
 import { DISTRIBUTED_KINDS } from '../../../../src/engine/library';
 import type { GlobeGame } from '../../../play/games/globe-game';
@@ -49,6 +49,8 @@ export function copyLook({ g, parts, details, ...entity }: GameEntity): Group {
 export interface Displacement {
   readonly lift: number;
   readonly lean: number;
+  /** How far it has been turned against the map round it, rad: whole groups of buildings turn together. */
+  readonly turn: number;
   /** As a share of the way to him. */
   readonly neighbour: number;
 }
@@ -100,6 +102,8 @@ export function displacements(globe: GlobeGame, twins: readonly FlatTwins[]): Ma
     const lift = world.surface.signedDistance(is) - (was.y - game.terrain.terrainHeight(was.x, was.z));
     const uprightness = UP.clone().transformDirection(now.matrixWorld).dot(world.surface.upAt(is));
     const lean = uprightness - UP.clone().transformDirection(before.matrixWorld).y;
+    const { quaternion: ground } = world.surface.chart.frame(was.x, was.z);
+    const turn = ground.multiply(turnOf(before)).angleTo(turnOf(now));
     let nearest = NEAR.to;
     let neighbour = 0;
     for (const other of roots) {
@@ -110,9 +114,10 @@ export function displacements(globe: GlobeGame, twins: readonly FlatTwins[]): Ma
       const here = now.worldToLocal(other.is.clone()).multiply(now.scale);
       neighbour = here.distanceTo(there) / away;
     }
-    found.set(name, { lift, lean, neighbour });
+    found.set(name, { lift, lean, turn, neighbour });
   }
   return found;
 }
 
 const placeOf = ({ matrixWorld }: Object3D): Vector3 => new Vector3().setFromMatrixPosition(matrixWorld);
+const turnOf = (node: Object3D): Quaternion => node.getWorldQuaternion(new Quaternion());

@@ -87,7 +87,8 @@ describe('on one map', async () => {
     const all = [...displacements(globe, flatTwins(globe))];
     expect(all.length).toBeGreaterThan(650);
     const strange = all.filter(
-      ([, { lift, lean, neighbour }]) => Math.abs(lift) > 0.4 || Math.abs(lean) > 0.05 || neighbour > 0.4,
+      ([, { lift, lean, turn, neighbour }]) =>
+        Math.abs(lift) > 0.4 || Math.abs(lean) > 0.05 || turn > 0.4 || neighbour > 0.4,
     );
     expect(strange.map(([name]) => name).join()).toBe('');
   });
@@ -306,6 +307,9 @@ describe('on one map', async () => {
     world.globe.protection.arm(60);
     world.globe.protection.anchorAt(globe.game.player.pos);
     pass(3);
+    const standing = content.entities.filter(
+      ({ alive, kind, pos }) => alive && /house|tree/.test(kind) && pos.distanceTo(house.pos) < 40,
+    );
     world.combatRuntime.explode(house.pos, 16, 110, 1);
     replay.mark(house.pos);
     pass(0.5);
@@ -325,6 +329,11 @@ describe('on one map', async () => {
       shapes.has(node.geometry) &&
       node.getWorldPosition(new Vector3()).distanceTo(enemy.pos) < 5;
     expect(replay.playScene!.children.some(isEnemy)).toBe(true);
+    const missing = standing.filter(({ pos, radius }) => !first!.some(({ center }) => center.distanceTo(pos) < radius));
+    expect([standing.length > 3, missing.map(({ kind }) => kind)]).toEqual([true, []]);
+    const copied = new Set(replay.playScene!.children.map((node) => (node as Mesh).geometry));
+    const laid = content.owned.filter(({ visible }) => visible);
+    expect(laid.filter(({ geometry }) => !copied.has(geometry)).map(({ name }) => name)).toEqual([]);
     const hasMoved = ({ center }: Sphere) => !first!.some((before) => before.center.distanceTo(center) < 0.3);
     expect(last!.filter(hasMoved).length).toBeGreaterThan(5);
     world.globe.replay.close();
