@@ -10,6 +10,8 @@ test('every button of menu and battle does what it says, and so do the keys', as
   const page = await openPage('?world=classic&mode=sandbox&seed=3');
   const story = new Story(page);
   await story.pressAll('ov', { except: '#startBtn, #new-map', after: () => page.key('Escape') });
+  page.press('new-map');
+  expect(page.ways.at(-1), 'another map').toMatch(/seed=(?!3\b)\d/);
   await story.tell('THE BATTLE BEGINS', () => page.press('startBtn'), 1);
   await story.pressAll('hud', { after: () => page.game.state().paused && page.press('startBtn') });
   for (const key of KEYS) await story.tell(key, () => page.key(key));

@@ -66,5 +66,8 @@ test('an iPhone is told how to install the game', async () => {
   const story = new Story(page);
   await story.tell('the button', () => page.press('install'));
   await story.tell('is clear', () => page.press('#install-dialog .primary'));
+  page.press('install');
+  page.element('install-dialog').getBoundingClientRect = () => ({ left: 450, top: 100, right: 750, bottom: 300 });
+  await story.tell('a press beside it', () => page.press('install-dialog'));
   await expect(`${story}`).toMatchFileSnapshot('../pictures/page/iphone.txt');
 });

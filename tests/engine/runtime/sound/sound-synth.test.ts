@@ -69,10 +69,11 @@ test('shots and engine are heard at the volume that is set, and a picture that s
   expect(heard()).toBe(2);
   sound.shot();
   expect(heard()).toBe(4);
-  sound.engineOff();
-  expect(heard()).toBe(2);
   sound.setVolume(0);
   expect(heard()).toBe(0);
+  sound.setVolume(0.4);
+  sound.engineOff();
+  expect(heard()).toBe(2);
 });
 
 test('a device that fails half way leaves the game silent', () => {
