@@ -10,6 +10,8 @@ test('what a player reads from his first accident to the next run', async () => 
   await story.tell('the first click takes the mouse', () => page.send('c', 'mousedown', { button: 0 }));
   await story.tell('the left track is torn', () => tank.damageTrack('left', 99));
   await story.tell('he mends it', () => page.press('track-repair'), 2);
+  const mended = Number(/\d+/.exec(page.text('track-repair'))?.[0]);
+  expect([mended > 20, mended < 50]).toEqual([true, true]);
   await story.tell('and waits', () => {}, 5);
   // However long he has played.
   expect(page.text('fps')).toMatch(/^30 FPS · \d\d+ ВЫЗОВОВ · Высокая · \d+ ОБЛОМКОВ$/i);
