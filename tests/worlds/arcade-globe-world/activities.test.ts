@@ -165,18 +165,17 @@ test('a blast behind a house is replayed from above its roof', () => {
   const { camera } = game.stage;
   const { surface } = world;
   pass(0.5);
-  // Some are too high for that.
-  const isSeenOver = houses.some(({ pos }) => {
+  const seen = houses.filter(({ pos }) => {
     const { forward, radial } = surface.frameAt(pos);
-    const event = surface.surfacePoint(pos.clone().addScaledVector(forward, -13), 1);
+    const event = surface.surfacePoint(pos.clone().addScaledVector(forward, -18), 1);
     world.replay.mark(event);
     expect(world.globe.replay.open()).toBe(true);
     frames(1);
     world.globe.replay.close();
-    const isRaised = camera.position.distanceTo(event) > 50;
-    return isRaised && !combatRuntime.contact(camera.position, event.addScaledVector(radial, 3), { camera: true });
+    return !combatRuntime.contact(camera.position, event.addScaledVector(radial, 3), { camera: true });
   });
-  expect(isSeenOver).toBe(true);
+  // Behind a few, there are others.
+  expect(seen.length).toBeGreaterThan(0.85 * houses.length);
 });
 
 test('a contract pays once', () => {
