@@ -16,6 +16,6 @@ export interface ReplayMark {
 export interface ReplayMarks {
   readonly active: boolean;
   mark(position: Point3, options?: ReplayMark): void;
-  /** A part of the scenery is about to fall: replays of the time before show it where it is now. */
+  /** A part of the scenery or of a tank is about to fall: replays of the time before show it in its place. */
   noteFall(mesh: Mesh): void;
 }

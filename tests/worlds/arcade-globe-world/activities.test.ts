@@ -1,6 +1,8 @@
-import { InstancedMesh, Matrix4, Mesh, type Object3D, Vector3 } from 'three';
+import { InstancedMesh, Matrix4, Mesh, type Object3D, type Sphere, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { DestructibleStructure } from '../../../src/engine/library';
+import type { GlobeEnemyTank } from '../../../src/worlds/arcade-globe-world/actors/globe-enemy-tank';
+import { drawnSpheres } from '../../play/drawn-things';
 import { type GlobeGame, globeGame } from '../../play/games/globe-game';
 import { contentOf } from './battle/real-content';
 import { putTankOn } from './content/peaceful-globe';
@@ -165,19 +167,62 @@ test('a blast behind a house is replayed from above its roof', () => {
   const { camera } = game.stage;
   const { surface } = world;
   pass(0.5);
-  // Some are too high for that.
-  const isSeenOver = houses.some(({ pos }) => {
+  const seen = houses.filter(({ pos }) => {
     const { forward, radial } = surface.frameAt(pos);
-    const event = surface.surfacePoint(pos.clone().addScaledVector(forward, -13), 1);
+    const event = surface.surfacePoint(pos.clone().addScaledVector(forward, -18), 1);
     world.replay.mark(event);
     expect(world.globe.replay.open()).toBe(true);
     frames(1);
     world.globe.replay.close();
-    const isRaised = camera.position.distanceTo(event) > 50;
-    return isRaised && !combatRuntime.contact(camera.position, event.addScaledVector(radial, 3), { camera: true });
+    return !combatRuntime.contact(camera.position, event.addScaledVector(radial, 3), { camera: true });
   });
-  expect(isSeenOver).toBe(true);
+  // Behind a few, there are others.
+  expect(seen.length).toBeGreaterThan(0.85 * houses.length);
 });
+
+test.each([45, 125])(
+  'a replay has the tank that was shot %i m away, how it flew apart, and who was with it',
+  (away) => {
+    const { replay, surface } = world;
+    const { items } = combatRuntime.fragmentPool;
+    const { forward, right } = surface.frameAt(game.player.pos);
+    const [struck, other] = [0, 15].map((aside) => {
+      const place = game.player.pos.clone().addScaledVector(forward, away).addScaledVector(right, aside);
+      return Object.assign(contentOf(world).reinforcements.spawnEnemy(1, place)!, { cool: 99 });
+    }) as [GlobeEnemyTank, GlobeEnemyTank];
+    const partsOf = (...things: Object3D[]) => things.flatMap(drawnSpheres).filter(({ radius }) => radius < 3);
+    pass(3);
+    const arriving = partsOf(struck.g, other.g);
+    pass(1);
+    struck.update = other.update = () => true;
+    pass(0.3);
+    const standing = partsOf(struck.g, other.g);
+    const known = new Set(items);
+    struck.damage(999);
+    const pieces = items.filter((item) => !known.has(item) && item.m.position.distanceTo(struck.pos) < 6);
+    pass(1);
+    const flying = partsOf(...pieces.map(({ m }) => m), other.g);
+    expect(world.globe.replay.open()).toBe(true);
+    /** The share of the parts that the replay shows in their places, so many seconds before its end. */
+    const shownAt = (seconds: number, parts: Sphere[], slip: number): number => {
+      replay.seek(1 - seconds / replay.state().seconds);
+      replay.play(0);
+      const drawn = partsOf(replay.playScene!);
+      const isShown = ({ center, radius }: Sphere) =>
+        drawn.some((one) => one.center.distanceTo(center) < slip && Math.abs(one.radius - radius) < 0.1);
+      return parts.filter(isShown).length / parts.length;
+    };
+    const shares = [shownAt(2.3, arriving, 1.5), shownAt(1.1, standing, 0.1), shownAt(0, flying, 1.5)];
+    const left = shownAt(0, standing, 0.1);
+    world.globe.replay.close();
+    other.destroy();
+    expect([pieces.length > 30, Math.min(...shares) > 0.85, left < 0.75], `${shares}, ${left}`).toEqual([
+      true,
+      true,
+      true,
+    ]);
+  },
+);
 
 test('a contract pays once', () => {
   const { items } = activities.contracts;

@@ -26,7 +26,7 @@ import {
   VALUES,
   VISIBLE,
 } from './replay-tape';
-import { StillParts } from './still-parts';
+import { carrierOf, StillParts } from './still-parts';
 
 /** Seconds between two frames. */
 const SAMPLE = 1 / 12;
@@ -134,7 +134,7 @@ export class ReplayRecorder implements ReplayMarks {
   }
 
   noteFall(mesh: Mesh): void {
-    this.stills.noteFall(mesh, this.time);
+    this.stills.noteFall(mesh, this.time, carrierOf(mesh, this.tape.actors));
   }
 
   /** Cuts a clip from what is recorded now. */
@@ -162,7 +162,9 @@ export class ReplayRecorder implements ReplayMarks {
     const recorded = new Map(actors.map(({ nodeId }, slot) => [nodeId, this.clones[slot]!]));
     for (const actor of actors) if (!actor.isBone && actor.skin) bindSkin(actor.skin, recorded);
     const standing: Mesh[] = [];
-    const scene = makeScene((mesh) => recorded.has(mesh.id) && standing.push(mesh) > 0);
+    const scene = makeScene(
+      (mesh) => (recorded.has(mesh.id) || carrierOf(mesh, recorded) !== undefined) && standing.push(mesh) > 0,
+    );
     this.playScene = scene;
     for (const clone of this.clones) scene.add(clone);
     this.stills.open(scene, frames[0]!.time, recorded, standing);

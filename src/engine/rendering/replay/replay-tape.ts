@@ -1,12 +1,21 @@
-import { Bone, type BufferGeometry, type Material, type Matrix4, Mesh, Quaternion, SkinnedMesh, Vector3 } from 'three';
+import {
+  type BufferGeometry,
+  type Material,
+  type Matrix4,
+  Mesh,
+  type Object3D,
+  Quaternion,
+  SkinnedMesh,
+  Vector3,
+} from 'three';
 import { bakeDetails } from '../../../models/details/detail-boxes';
 
 /** Numbers of one mesh in one frame: position, quaternion, scale, and 1 when it was there. */
 export const VALUES = 11;
 export const VISIBLE = 10;
 
-/** Bones bend the mesh of a creature, which is recorded before them. */
-export type ReplaySubject = Mesh | Bone;
+/** What is no mesh moves others: bones bend a creature's, which is recorded before them, and a tank's hang on its frame. */
+export type ReplaySubject = Object3D;
 
 interface RecordedNode {
   /** Its slot in every frame. */
@@ -135,12 +144,12 @@ export class ReplayTape {
       for (let at = id * VALUES + VISIBLE; at < this.data.length; at += this.stride) this.data[at] = 0;
     }
     const node = { id, nodeId: subject.id, lastSeen: time };
-    const actor = subject instanceof Bone ? { ...node, isBone: true as const } : recordedMesh(subject, node);
+    const actor = subject instanceof Mesh ? recordedMesh(subject, node) : { ...node, isBone: true as const };
     this.actors.set(subject.id, actor);
     return actor;
   }
 
-  /** A creature that has burst is what the replay is about: it keeps its slots until the tape has outlived it. */
+  /** A creature or a tank that has burst is what the replay is about: it keeps its slots until the tape has outlived it. */
   private findGone(time: number): number | undefined {
     for (const [id, actor] of this.actors) {
       if (actor.lastSeen === time) continue;

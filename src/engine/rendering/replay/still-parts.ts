@@ -1,11 +1,13 @@
-import { type Matrix4, Mesh, type Object3D } from 'three';
+import { InstancedMesh, Matrix4, Mesh, type Object3D } from 'three';
 import { bakeDetails } from '../../../models/details/detail-boxes';
 
 interface RestingPart {
   readonly mesh: Mesh;
   /** Its own material may be exchanged when it falls. */
   readonly material: Mesh['material'];
+  /** In the frame of its carrier, if it has one. */
   readonly pose: Matrix4;
+  readonly carrier: Object3D | undefined;
   /** Recorder time of its fall. */
   readonly until: number;
 }
@@ -13,9 +15,20 @@ interface RestingPart {
 /** The largest houses have some 300 parts. */
 const MOST_FALLEN = 1500;
 
-function resting(mesh: Mesh, until: number): RestingPart {
+const toCarrier = new Matrix4();
+
+/** The recorded frame that a mesh hangs on and moves with. */
+export function carrierOf(mesh: Mesh, recorded: ReadonlyMap<number, unknown>): Object3D | undefined {
+  let node = mesh.parent;
+  while (node && (node instanceof Mesh || !recorded.has(node.id))) node = node.parent;
+  return node ?? undefined;
+}
+
+function resting(mesh: Mesh, until: number, carrier: Object3D | undefined): RestingPart {
   mesh.updateWorldMatrix(true, false);
-  return { mesh, material: mesh.material, pose: mesh.matrixWorld.clone(), until };
+  const pose = mesh.matrixWorld.clone();
+  if (carrier) pose.premultiply(toCarrier.copy(carrier.matrixWorld).invert());
+  return { mesh, material: mesh.material, pose, carrier, until };
 }
 
 /**
@@ -26,8 +39,8 @@ export class StillParts {
   private readonly fallen: RestingPart[] = [];
   private shown: { copy: Mesh; until: number; recorded: Object3D | undefined }[] = [];
 
-  noteFall(mesh: Mesh, time: number): void {
-    if (this.fallen.length < MOST_FALLEN) this.fallen.push(resting(mesh, time));
+  noteFall(mesh: Mesh, time: number, carrier?: Object3D): void {
+    if (this.fallen.length < MOST_FALLEN) this.fallen.push(resting(mesh, time, carrier));
   }
 
   /** Forgets the falls that no replay can begin before. */
@@ -39,15 +52,18 @@ export class StillParts {
 
   /** `recorded`: the replay's own copies, by the id of their meshes. `standing`: those of them that stand even now. */
   open(scene: Object3D, begin: number, recorded: ReadonlyMap<number, Object3D>, standing: readonly Mesh[]): void {
-    const parts = [...this.fallen.filter(({ until }) => until >= begin), ...standing.map((m) => resting(m, Infinity))];
-    this.shown = parts.map(({ mesh, material, pose, until }) => {
-      const copy = new Mesh(mesh.geometry, material);
+    const parts = [
+      ...this.fallen.filter(({ until }) => until >= begin),
+      ...standing.map((mesh) => resting(mesh, Infinity, carrierOf(mesh, recorded))),
+    ];
+    this.shown = parts.map(({ mesh, material, pose, carrier, until }) => {
+      const copy = mesh instanceof InstancedMesh ? mesh.clone(false) : new Mesh(mesh.geometry, material);
       const details = bakeDetails(mesh);
       if (details) copy.add(new Mesh(details.geometry, details.material));
       pose.decompose(copy.position, copy.quaternion, copy.scale);
-      copy.castShadow = copy.receiveShadow = true;
+      copy.castShadow = copy.receiveShadow = !mesh.userData.visualOnly;
       copy.userData.stillOf = mesh.id;
-      scene.add(copy);
+      (carrier ? recorded.get(carrier.id) : scene)?.add(copy);
       return { copy, until, recorded: recorded.get(mesh.id) };
     });
   }

@@ -8,7 +8,7 @@ import type { GlobeHost } from '../world/collaborators';
 
 /** What enemy tanks, bombers, crates and trees need of the globe. */
 export interface GlobeActorContext
-  extends Pick<GlobeHost, 'scene' | 'surface' | 'physics' | 'hostile'>,
+  extends Pick<GlobeHost, 'scene' | 'surface' | 'physics' | 'hostile' | 'partFalls'>,
     Pick<GlobeContext, 'supplies' | 'reward' | 'message' | 'makeEnemyTank' | 'enemyGunSound'>,
     Pick<
       WorldCombatCallbacks,

@@ -162,6 +162,7 @@ export class GlobeEnemyTank extends HostileTank implements EnemyTankEntity {
     ctx.physics.remove(this.body);
     const up = ctx.surface.upAt(this.pos);
     rig.materializeTracks();
+    for (const mesh of rig.fragmentMeshes()) ctx.partFalls(this, mesh);
     for (const mesh of rig.fragmentMeshes(rig.turret)) ctx.detach(mesh, random.throw(up, 6, 9, 17), 9);
     for (const mesh of rig.fragmentMeshes()) ctx.detach(mesh, random.throw(up, 4, 2, 7), 5);
     const { rise, radius, damage, power } = LAST_BLAST;

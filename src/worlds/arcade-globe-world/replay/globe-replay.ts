@@ -156,7 +156,7 @@ export class GlobeReplay implements WorldReplay {
   /** An event in a house has walls all round it: that one is watched from outside, through its holes. */
   private clearView(look: Vector3, wanted: Vector3): Vector3 {
     const { surface, cameras } = this.parts;
-    const clear = cameras.chase.clearCamera(look, wanted);
+    const clear = cameras.chase.clearCamera(look, wanted, undefined, VIEW.nearest);
     if (clear.distanceTo(look) >= VIEW.nearest) return clear;
     return wanted.addScaledVector(surface.upAt(wanted), Math.max(0, VIEW.lowest - surface.signedDistance(wanted)));
   }

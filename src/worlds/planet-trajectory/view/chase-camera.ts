@@ -129,7 +129,7 @@ export class ChaseCamera {
   }
 
   /** The place nearest to `to` that is seen from `from`: higher up, if the way there is short. */
-  clearCamera(from: Vector3, to: Vector3, out = new Vector3()): Vector3 {
+  clearCamera(from: Vector3, to: Vector3, out = new Vector3(), enough = ENOUGH): Vector3 {
     const { physics, obstacle, backOff } = this.parts;
     up.subVectors(from, physics.center).normalize();
     best.copy(from);
@@ -141,7 +141,7 @@ export class ChaseCamera {
       const free = Math.min(hill, obstacle(from, candidate)?.fraction ?? 1);
       if (free < 1) candidate.lerp(from, 1 - Math.max(0, free - backOff));
       if (candidate.distanceTo(from) > best.distanceTo(from)) best.copy(candidate);
-      if (best.distanceTo(from) > ENOUGH) break;
+      if (best.distanceTo(from) > enough) break;
     }
     return out.copy(best);
   }

@@ -18,7 +18,7 @@ function buildRange(host: GlobeHost) {
   const combatRuntime = new GlobeCombatRuntime(host);
   const weapons = new GlobeProjectileRuntime(host, combatRuntime);
   const entities: GameEntity[] = [];
-  const { ctx, scene, surface, physics, player } = host;
+  const { ctx, scene, surface, physics, player, partFalls } = host;
   const rewards: [number, string | undefined][] = [];
   const mood = { isHostile: false };
   const actors: GlobeActorContext & ReturnType<GlobeCombatRuntime['attachWorld']> = {
@@ -26,6 +26,7 @@ function buildRange(host: GlobeHost) {
     scene,
     surface,
     physics,
+    partFalls,
     fireAndDust: combatRuntime.fireAndDust,
     supplies: ctx.supplies,
     message: ctx.message,
