@@ -57,6 +57,12 @@ const CAVE: [string, CaveMissionWorld, MissionPlayer, object][] = [
     playerAt(0),
     { target: { id: 7 } },
   ],
+  [
+    'guarded, high up',
+    cave({ origin: [0, 50, 0] }, { creatures: [{ ...spider, pos: at(30, 50) }] }),
+    playerAt(0, 50),
+    { stage: 'guards' },
+  ],
   ['guarded', cave({}, { creatures: [spider] }), playerAt(0), { stage: 'guards', target: { label: 'ПАУК', id: 7 } }],
   [
     'guards on another level',
