@@ -10,6 +10,7 @@ import { DestructibleStructure } from '../../../../src/engine/structures/model/d
 import type { PointXZ } from '../../../../src/math/vectors';
 import { drawnSpheres, plantsIn } from '../../../play/drawn-things';
 import { fakeHost } from '../../../play/fake-host';
+import { breakOff } from '../../../play/games/cave-game';
 
 const host = fakeHost('https://game.test/?mode=sandbox&world=classic&seed=7');
 const game = startGame(host);
@@ -101,17 +102,29 @@ function standingThings(): [EntityKind, Tree | DestructibleStructure][] {
   return [...standing];
 }
 
+/** Of whatever is drawn there, by their places and sizes. */
+function partsAt(place: Vector3, reach: number): string[] {
+  game.frame.cameraOverride = { position: new Vector3(20, 15, 20).add(place), target: place };
+  play(0.7);
+  game.frame.cameraOverride = undefined;
+  return drawnSpheres(game.stage.scene)
+    .filter(({ center }) => center.distanceTo(place) < reach)
+    .map(({ center, radius }) => [...center.toArray(), radius].map((size) => size.toFixed(2)).join());
+}
+
+test('what a shell breaks off a prop is no longer drawn in its place', () => {
+  const props = game.registry.entities.filter((thing) => thing instanceof NatureProp && thing.parts.size > 2);
+  const kinds = new Map((props as NatureProp[]).map((prop) => [prop.propType, prop]));
+  expect(kinds.size).toBeGreaterThan(4);
+  for (const [kind, prop] of kinds) {
+    const before = partsAt(prop.pos, prop.radius);
+    breakOff(prop, Math.max(...prop.parts.keys()));
+    const after = new Set(partsAt(prop.pos, prop.radius));
+    expect(before.filter((part) => !after.has(part)).length, kind).toBeGreaterThan(0);
+  }
+});
+
 test('what is blown up stands in the picture no more', () => {
-  const { frame, stage } = game;
-  /** Of whatever is drawn there, by their places and sizes. */
-  const partsAt = (place: Vector3, reach: number): string[] => {
-    frame.cameraOverride = { position: new Vector3(20, 15, 20).add(place), target: place };
-    play(0.7);
-    frame.cameraOverride = undefined;
-    return drawnSpheres(stage.scene)
-      .filter(({ center }) => center.distanceTo(place) < reach)
-      .map(({ center, radius }) => [...center.toArray(), radius].map((size) => size.toFixed(2)).join());
-  };
   const standing = new Map(standingThings());
   const left = (['big-radar', 'nature-prop', 'tree', 'ufo', 'water-tower'] as const).map((kind) => {
     const { pos, radius } = standing.get(kind)!;
