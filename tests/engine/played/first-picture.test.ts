@@ -24,6 +24,8 @@ test.each([
   expect(Math.abs(sign?.x ?? 1)).toBeLessThan(0.25);
   expect(Math.abs(sign?.y ?? 1)).toBeLessThan(0.6);
   expect(host.page.classes.has(`${marker} offscreen`)).toBe(false);
+  // Whoever has to look for it first doesn't know what he plays.
+  expect(Number.parseInt(host.page.texts.get(`${marker}-distance`)!, 10)).toBeLessThan(200);
   const eye = game.stage.camera.position;
   const way = new Vector3(sign!.x, sign!.y, 1).unproject(game.stage.camera).sub(eye).normalize();
   expect(new Raycaster(eye, way).intersectObject(game.player.t.g)).toEqual([]);

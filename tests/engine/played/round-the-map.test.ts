@@ -22,6 +22,19 @@ test('the code gives the land that it has always given', async () => {
   await expectLand('land/wide', whole, { letter: 24, heightAt: flatHeight(whole.game) });
 });
 
+test('the card of each place tells its name and what to do there', async () => {
+  const { game, host } = whole;
+  const { page } = host;
+  const cards = game.places.sites.map(({ id }) => {
+    game.places.focusedSiteId = id;
+    host.frame(50);
+    const [title, hint] = (['event-title', 'event-hint'] as const).map((line) => page.texts.get(line));
+    return `${id}: ${title}\n    ${hint?.replace(/\d+(?= м)/, '…')}`;
+  });
+  game.places.focusedSiteId = undefined;
+  await expect(cards.join('\n')).toMatchFileSnapshot('../../pictures/names/places.txt');
+});
+
 /** From there the light, the ground, trees and houses are looked at as well. */
 const SIGHTS = new Set(['airport', 'cruiser', 'hangar', 'oil', 'sawmill', 'spaceport', 'watch2', 'watergarden']);
 
