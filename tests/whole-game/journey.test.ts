@@ -197,6 +197,8 @@ test.each([
   // A stone of his own volcano may have struck him before.
   expect([Math.max(...bars) > 90, Math.min(...bars) < 50]).toEqual([true, true]);
   expect([apocalypse.phase, game.run.ended]).toEqual(['defeated', false]);
+  const sheets = ['apocalypse', 'cell-world', ...(home === 'globe' ? ['arcade-globe'] : [])];
+  expect([...host.page.styleSheets].sort()).toEqual(sheets.map((name) => `${name}-style`).sort());
 
   driveIn();
   if (home === 'surface') await cross(whole, 'lower', 3);

@@ -39,7 +39,7 @@ test('the whole game starts, shows its map behind the menu in its light, and ste
   expect(state.started).toBe(true);
   expect(game.player.sp).toBeGreaterThan(3);
   expect(host.renders - behindMenu).toBe(180);
-  expect(host.page.texts.get('rng')).toMatch(/^\d+ м ±(?!0\.0)\d/);
+  expect(host.page.texts.get('rng')).toMatch(/^\d\d+ м ±(?!0\.0)\d\.\d$/);
 });
 
 test.each([
