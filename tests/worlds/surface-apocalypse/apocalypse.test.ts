@@ -249,6 +249,9 @@ describe.each(['classic', 'wide', 'globe'] as const)('on the map "%s"', (map) =>
     const boss = apocalypse.boss!;
     const hint = () => host.page.texts.get('apocalypse-hint');
     until(14);
+    // He has come out of the mountain, and doesn't float over it.
+    const rise = it.frame.ground.altitude(heart());
+    expect([rise > 20, rise < 50]).toEqual([true, true]);
     const player = boss.g.worldToLocal(game.player.pos.clone());
     expect(Math.abs(Math.atan2(player.x, player.z))).toBeLessThan(0.2);
     expect([hint(), tone()]).toEqual([expect.stringContaining('Жди крика'), 'fight']);
