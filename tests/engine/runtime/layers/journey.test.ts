@@ -122,7 +122,10 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   expect([layers.active, player.t.g.parent, lower.warmups]).toEqual(['lower', lower.scene, 1]);
   expect(player.pos.z).toBeCloseTo(0, 0);
 
-  lower.ctx.boom(player.pos, 40);
+  const boom = vi.spyOn(game.sound, 'boom');
+  for (const away of [100, 0]) lower.ctx.boom(player.pos.clone().setX(player.pos.x + away), 40);
+  expect(boom.mock.calls).toEqual([100, 0].map((away) => [expect.closeTo(away), 1.4]));
+  boom.mockRestore();
   expect(view.shake).toBeGreaterThan(0.5);
   game.places.focusedSiteId = undefined;
   lower.ctx.exit(plainHelicopter());
