@@ -328,7 +328,9 @@ describe('on one map', async () => {
       node instanceof Mesh &&
       shapes.has(node.geometry) &&
       node.getWorldPosition(new Vector3()).distanceTo(enemy.pos) < 5;
-    expect(replay.playScene!.children.some(isEnemy)).toBe(true);
+    const enemyParts: Object3D[] = [];
+    replay.playScene!.traverse((node) => void (isEnemy(node) && enemyParts.push(node)));
+    expect(enemyParts.length).toBeGreaterThan(5);
     const missing = standing.filter(({ pos, radius }) => !first!.some(({ center }) => center.distanceTo(pos) < radius));
     expect([standing.length > 3, missing.map(({ kind }) => kind)]).toEqual([true, []]);
     const copied = new Set(replay.playScene!.children.map((node) => (node as Mesh).geometry));
