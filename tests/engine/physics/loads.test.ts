@@ -194,10 +194,16 @@ test('of six hundred boxes each is told of its landing once', () => {
   expect(landings).toEqual(before);
 });
 
-test('what lies asleep on a wall falls when the wall is gone', () => {
+test.each([
+  [0, 0],
+  [70, 70],
+  [70, -70],
+  [-70, 70],
+  [-70, -70],
+])('at %i, %i what lies asleep on a wall falls when the wall is gone', (x, z) => {
   const physics = flatGround();
-  const standing = wall(physics, 0, 1.5);
-  const slab = dropBox(physics, [0, 4.52, 0]);
+  const standing = wall(physics, x, 1.5, z);
+  const slab = dropBox(physics, [x, 4.52, z]);
   run(physics, 4);
   expect([slab.sleepState, slab.position.y]).toEqual([Body.SLEEPING, expect.closeTo(4.5, 1)]);
   physics.remove(standing);

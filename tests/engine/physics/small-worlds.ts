@@ -56,8 +56,8 @@ export function dropBox(
 }
 
 /** A standing wall across the x axis. */
-export function wall(physics: TerrainPhysics, x: number, thickness = 0.3): Body {
-  const body = physics.compound({ x, y: 2, z: 0 }, LEVEL);
+export function wall(physics: TerrainPhysics, x: number, thickness = 0.3, z = 0): Body {
+  const body = physics.compound({ x, y: 2, z }, LEVEL);
   physics.block(body, { x: thickness, y: 4, z: 8 }, { x: 0, y: 0, z: 0 });
   return body;
 }
