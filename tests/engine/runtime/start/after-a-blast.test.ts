@@ -167,3 +167,12 @@ test('heavy rounds dig deep, and some leave the ground whole', () => {
   const seen = craters.filter(({ depth }) => depth > 0.2).sort((one, other) => other.depth - one.depth);
   expect(seen.map(({ ammo }) => ammo)).toEqual(['he', 'lob', 'pear', 'petal', 'ap', 'breach', 'rocket']);
 });
+
+test('what has flown about comes down on the ground, and not into it', () => {
+  play(6);
+  const heights = game.combat.debrisPool.items.map(({ m }) => {
+    const { x, y, z } = m.position;
+    return y - terrain.heightWithDeck(x, z);
+  });
+  expect([heights.length > 50, Math.min(...heights) > -4]).toEqual([true, true]);
+});
