@@ -19,6 +19,8 @@ test('each kind of run tells what it is about, and its end what has come of it a
     const page = await openPage(`?world=classic&mode=${mode}&seed=7`);
     page.press('startBtn');
     await page.play(1);
+    // Whoever wants to know more opens it.
+    for (const more of page.document.querySelectorAll('#hud details')) more.setAttribute('open', '');
     battles.set(mode, whatIsRead(page.document.body));
     if (end === 'won') page.tank.finish();
     else page.tank.damagePlayer();

@@ -184,6 +184,9 @@ test('prisms sit in the rock with room below, in every room but the wet ones', (
   );
   expect(inRooms.map(({ length }) => length)).toEqual([2, 3, 0, 3, 2, 3, 0, 3]);
   expect(clusters.filter(({ style }) => style === 'stone').length).toBeGreaterThan(60);
+  // Like fangs.
+  const slimness = crystals.clusters.flatMap(({ pieces }) => pieces.map(({ m: { scale } }) => scale.y / scale.x));
+  expect(Math.min(...slimness)).toBeGreaterThan(1.5);
 });
 
 test('a prism falls when it is shot or its rock goes, and its light fades with it', () => {
