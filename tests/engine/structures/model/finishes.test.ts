@@ -19,7 +19,7 @@ interface Look {
 }
 
 const block = (material: Material): Mesh => new Mesh(STRUCTURE_GEOMETRIES.box, material);
-const [ahead, above] = [new Vector3(0, 0, 30), new Vector3(0, 30, 0.01)];
+const [ahead, beside, above] = [new Vector3(0, 0, 30), new Vector3(30, 0, 0), new Vector3(0, 30, 0.01)];
 const looks: Look[] = [
   {
     name: 'bricks',
@@ -27,6 +27,13 @@ const looks: Look[] = [
     size: [9, 9, 1],
     breadth: 3,
     from: ahead,
+  },
+  {
+    name: 'side-bricks',
+    thing: block(structureMaterial(0x999999, false, 'bricks')),
+    size: [1, 9, 9],
+    breadth: 3,
+    from: beside,
   },
   {
     name: 'tiles',
