@@ -61,6 +61,7 @@ test.each(scenarios)('$query ends with $ends', async ({ query, within, ends, idl
   await (idle ? wait(within) : play(within));
   expect(host.page.texts.get('ovmsg')).toMatch(ends);
   expect(host.sent.filter(({ event }) => event === 'korvant:end')).toHaveLength(1);
+  if (query.includes('contracts')) expect(game.contracts.done, 'each of them').toBe(game.contracts.total);
   const isTutorialWon = query.includes('intro=1') && !idle;
   expect(host.storage.getItem('tank_first_minute')).toBe(isTutorialWon ? 'done' : undefined);
   expect(game.journal.state().entries).toEqual([]);

@@ -174,6 +174,10 @@ test('down the gate, through the portal and back, and by helicopter to the volca
   view.shake = 0;
   made.apocalypse!.shake(1);
   expect(view.shake).toBe(1);
+  game.godMode.set(false);
+  made.apocalypse!.damagePlayer(7, 'ПРОВЕРКА');
+  expect(player.hp).toBeLessThan(player.hpMax);
+  game.godMode.set(true);
 
   const before = terrain.terrainHeight(site.x, site.z);
   const mask = (x: number, z: number) => Math.max(0, 1 - Math.hypot(x - site.x, z - site.z) / 40);
