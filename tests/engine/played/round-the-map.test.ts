@@ -334,4 +334,14 @@ test('wherever the player goes, bushes and grass stand round him', async () => {
     expect([bushes.filter(isNear).length > 20, tufts.filter(isNear).length > 50], id).toEqual([true, true]);
   }
   expect(lands).toEqual(['СРЕДНЯЯ ПОЛОСА', 'СРЕДНЯЯ ПОЛОСА', 'БАЙКОНУР']);
+
+  // None of it grows between the rails.
+  const { x, z } = game.terrain.railRoute!.points[20]!;
+  tank.relocate(x + 9, z + 9);
+  await play(0.3);
+  const { instanceCount, attributes } = game.meadow.mesh.geometry;
+  const fromRails = Array.from({ length: instanceCount }, (_, tuft) =>
+    game.terrain.railDistance(attributes.tuft!.getX(tuft), attributes.tuft!.getZ(tuft)),
+  );
+  expect([fromRails.filter((away) => away < 12).length > 5, Math.min(...fromRails) > 2]).toEqual([true, true]);
 });

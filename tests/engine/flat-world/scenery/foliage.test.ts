@@ -18,6 +18,7 @@ import { Foliage } from '../../../../src/engine/flat-world/scenery/foliage';
 import { ForestBatcher } from '../../../../src/engine/flat-world/scenery/forest-batcher';
 import { TREE_SPECIES, type TreeSpecies } from '../../../../src/engine/flat-world/scenery/tree-species';
 import { buildChainTree } from '../../../../src/engine/structures/buildings/chain-tree';
+import { GraphicsCard } from '../../../play/graphics-card';
 import { FrameDrawer } from '../../../play/software-gl/frame-drawer';
 import { woodland } from './woodland';
 
@@ -72,6 +73,14 @@ test('a tree keeps its leaves on its way down, and its pieces keep them on the g
   expect(place.distanceTo(tree.renderParts[1]!.getWorldPosition(new Vector3()))).toBeLessThan(1e-4);
   const green = (tree.renderParts[1]!.material as MeshLambertMaterial).color.getHexString();
   expect([0, 1, 2, 3].map((crown) => crowns.getColorAt(crown, new Color()).getHexString())).toContain(green);
+
+  // They fall with it.
+  const card = new GraphicsCard(1);
+  card.draw(scene);
+  tree.update(0.3);
+  drawn();
+  card.draw(scene);
+  expect([...card.outdated]).toEqual([]);
 
   tree.shatter();
   debris.items = tree.renderParts.map((m) => ({ m, baseScale: m.scale }));
