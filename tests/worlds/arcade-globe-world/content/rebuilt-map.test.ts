@@ -167,6 +167,11 @@ describe('on one map', async () => {
     expect(sunken).toEqual([]);
   });
 
+  test('the sign of the yard stands where its things are', () => {
+    const beam = globe.content.entities.find(({ kind }) => kind === 'yard-beam')!;
+    expect(globe.world.surface.site('yard').point().distanceTo(beam.pos)).toBeLessThan(30);
+  });
+
   test('the guests of the hangar stand in it as they do on the flat map', () => {
     const { hangars, aircraft } = globe.content.systems;
     const { structures } = globe.world.surface.originalWorld;
