@@ -283,7 +283,7 @@ describe.each([
     opened = await openSteppedPage();
     await startRun(opened.page, `${inject('gameAddress')}?world=${map}&mode=sandbox&seed=42`);
     await opened.page.evaluate(() => void KorvantGame.quality(2));
-  }, 180_000);
+  });
 
   afterAll(() => opened.close());
 

@@ -46,7 +46,7 @@ describe('after one visit, with the server stopped', () => {
     } finally {
       host.close();
     }
-  }, 180_000);
+  });
 
   afterAll(() => opened.close());
 
