@@ -42,6 +42,7 @@ export function composeStep(game: FlatGame): void {
     player,
     debris: combat.debrisPool,
     entities: registry.entities,
+    enemyTanks: registry.enemyTanks,
     // The iceberg is no landmark to contracts, but a replay without it would show an empty sea.
     landmarks: game.gate ? [...game.places.landmarks, game.gate] : game.places.landmarks,
     arcade,
