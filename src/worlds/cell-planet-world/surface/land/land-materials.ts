@@ -1,5 +1,4 @@
 import {
-  DoubleSide,
   type IUniform,
   type Material,
   MeshPhysicalMaterial,
@@ -99,8 +98,7 @@ export function lakeMaterial(lakeTime: IUniform<number>): MeshPhysicalMaterial {
 
 /** For a ribbon whose u runs from −1 to 1 across it, and whose v counts metres along it. */
 export function riverMaterial(riverTime: IUniform<number>): MeshStandardMaterial {
-  const look = { color: 0x378fbc, roughness: 0.22, metalness: 0.12, side: DoubleSide, forceSinglePass: true };
-  return painted(new MeshStandardMaterial({ ...film(3), ...look }), {
+  return painted(new MeshStandardMaterial({ ...film(3), color: 0x378fbc, roughness: 0.22, metalness: 0.12 }), {
     key: 'cell-river',
     uniforms: { riverTime },
     declarations: CHOP,
