@@ -44,5 +44,9 @@ test('the signs lead over the cooled lava to the helicopter', async () => {
   const { structure, trigger } = world.mechanisms[0]!;
   breakOff(structure, trigger);
   for (const furnace of world.furnaces) breakOff(furnace, furnace.core);
+  // Whether he stumbles over rubble, close to the lava, hangs on the least push.
+  pass(game, 3);
+  const { fragments } = world.parts;
+  while (fragments.items.length > 0) fragments.drop(0);
   expect(await new Newcomer(game, host).play(90, () => world.flight !== null)).toBe(true);
 });

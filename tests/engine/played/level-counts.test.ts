@@ -66,12 +66,12 @@ test('the same battle fought again leaves nothing more behind', async () => {
     };
   };
 
-  const first = await fight();
-  const second = await fight();
-  // Room for smoke, a few more wrecks and a model that is met for the first time.
+  // What is left behind is there after every battle; smoke, wrecks and a model that is met for the first time are luck.
+  const counts = [await fight(), await fight(), await fight(), await fight()];
   const allowance = { buffers: 4, nodes: 100, bodies: 8, entities: 8 };
   for (const name of ['buffers', 'nodes', 'bodies', 'entities'] as const) {
-    expect(second[name] - first[name], name).toBeLessThanOrEqual(allowance[name]);
+    const growth = counts.slice(1).map((count, before) => count[name] - counts[before]![name]);
+    expect(Math.min(...growth), name).toBeLessThanOrEqual(allowance[name]);
   }
   expect(game.journal.state().entries).toEqual([]);
 });

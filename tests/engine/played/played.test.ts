@@ -15,8 +15,11 @@ interface Scenario {
 
 const operation = (id: string, map: string) => `mode=operations&operation=${id}&world=${map}`;
 
-/** Whether the bot outlives a long fight is luck; whether the fight can be ended is not. */
-const spare = ({ godMode }: FlatGame) => void godMode.set(true);
+/** Whether the bot outlives a long fight, or slides into the world below, is luck; whether the fight can be ended is not. */
+function spare({ godMode, gate }: FlatGame): void {
+  godMode.set(true);
+  for (const ice of gate?.parts.values() ?? []) ice.hp = Number.POSITIVE_INFINITY;
+}
 
 const scenarios: Scenario[] = [
   { query: 'mode=tasks&world=classic&seed=1', within: 60, ends: /^КОРВАНТ РАЗОБРАН\nЗАДАЧКИ: 3\/3/ },

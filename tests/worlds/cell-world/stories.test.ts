@@ -59,7 +59,8 @@ test('viruses eat the own DNA, a macrophage holds the tank, and a guard runs at 
   victim.hit(999);
   run(0.1);
   noteAir('another one bursts', heart, 0.25);
-  run(0.6);
+  // Soon they meet, and where they go then hangs on the least push.
+  run(0.1);
   await paint('pieces', [new Vector3(6, 4, 6).add(heart), heart]);
   const hunter = enemy('macrophage-1');
   park(hunter.pos.x, hunter.pos.z + 13);

@@ -154,7 +154,8 @@ test.each([
   },
   { type: 'bat', acts: ['pursue Bat_Flying', 'spitting Bat_Flying', 'stagger Bat_Hit'] },
 ] as const)('a $type comes, strikes, flinches and bursts', async ({ type, acts }) => {
-  const creature = spawn(type, 36);
+  // Right ahead of the tank, the last bit would say which way round it turns.
+  const creature = spawn(type, 36, 2);
   const { fragments, rounds } = world.cave;
   const old = new Set(fragments.items);
   const film = new Film(type === 'brute' ? 16 : 10);

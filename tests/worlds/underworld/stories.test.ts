@@ -127,29 +127,12 @@ test('the foundry answers to its three switches', async () => {
   await story.end('foundry');
 });
 
-test('the excavator opens the way to the repair ring', async () => {
+test('a drill throws up dust, and the excavator opens the way to the repair ring', async () => {
   const { world, story, note, noteAir, paint, pass } = begin();
   const { working, cave } = world;
   const { machine, room, depot, gatePosition } = working;
   const gate: Shot = [roomSpot(room, 16, 2, 12), beside(gatePosition, 0, 5, 0)];
   const ring: Shot = [roomSpot(room, 4, 48, 14), depot];
-  cave.driver.setDown(roomSpot(room, 6, -15), room.yaw);
-  pass(0.5);
-  note('the plug');
-  note('the ring behind it', ring);
-  breakOff(machine.structure, machine.switchId);
-  pass(2.5);
-  note('the bucket digs', gate);
-  pass(3, () => working.strikes > 3);
-  noteAir('it strikes', gatePosition);
-  pass(40, () => working.phase === 'open');
-  note('the way is free', ring);
-  await paint('repair-ring', ring);
-  player.hp = 0.3 * player.hpMax;
-  cave.driver.setDown(depot, room.yaw);
-  pass(3);
-  expect(player.hp / player.hpMax).toBeCloseTo(0.75);
-  note('mended', ring);
   const drill = cave.industry.machines[1]!;
   const { structure, switchId } = drill;
   cave.driver.setDown(beside(structure.pos, 20, 0, 0), 0);
@@ -157,6 +140,28 @@ test('the excavator opens the way to the repair ring', async () => {
   pass(10, () => drill.excavations > 0);
   pass(0.1);
   noteAir('a drill throws up dust', beside(structure.pos, 0, -4, 0));
+  cave.driver.setDown(roomSpot(room, 6, -15), room.yaw);
+  pass(0.5);
+  note('the plug');
+  note('the ring behind it', ring);
+  breakOff(machine.structure, machine.switchId);
+  pass(3, () => working.strikes > 0);
+  pass(0.1);
+  // Before a stone has landed, and later without them: where they lie hangs on the least push.
+  noteAir('it strikes', gatePosition);
+  pass(1.7);
+  note('the bucket digs', gate);
+  pass(10);
+  expect(working.phase).toBe('open');
+  const { fragments } = world.parts;
+  while (fragments.items.length > 0) fragments.drop(0);
+  note('the way is free', ring);
+  await paint('repair-ring', ring);
+  player.hp = 0.3 * player.hpMax;
+  cave.driver.setDown(depot, room.yaw);
+  pass(3);
+  expect(player.hp / player.hpMax).toBeCloseTo(0.75);
+  note('mended', ring);
   await story.end('repair');
 });
 

@@ -245,7 +245,8 @@ describe('on one map', async () => {
     const height = ({ position }: { position: Vector3 }) => world.surface.signedDistance(position);
     const highest = content.route.points.reduce((best, point) => (height(point) > height(best) ? point : best));
     const track = content.owned.filter(({ name }) => name.startsWith('rail-')) as InstancedMesh[];
-    await expectLook('structures/track', stretchOfTrack(track, content.route, highest.s));
+    // Right at a corner of the route the last bit says which way the track runs.
+    await expectLook('structures/track', stretchOfTrack(track, content.route, highest.s + 0.5 * highest.length));
     const blocks = content.owned.filter(({ visible, name }) => visible && !name.endsWith('-pool'));
     const paints = blocks.map((mesh) => `${mesh.name}: ${paintsOf(mesh)}`).join('\n');
     await expectKnown('structures/globe-blocks', paints, (known) => known === paints);
