@@ -35,7 +35,7 @@ export interface GroundLook {
 
 const SUN_IS_READ = 'getDirectionalLightInfo( directionalLight, directLight );';
 
-/** Nothing is drawn within the hole, once the material defines `GROUND_HOLE`: x and z of its middle, and its radius. */
+/** No deep ground is drawn in the hole once the material defines `GROUND_HOLE`: x and z of its middle, its radius. */
 export function applyGroundGrain<M extends MeshLambertMaterial>(material: M, look: GroundLook, hole: Vector3): M {
   material.onBeforeCompile = (shader) => {
     shader.uniforms.groundHole = { value: hole };

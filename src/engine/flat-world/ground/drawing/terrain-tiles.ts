@@ -139,7 +139,7 @@ export class TerrainTiles {
     this.far?.show(() => true);
   }
 
-  /** Draws nothing within this disc any more: whoever opens it shows what lies below. There is one such hole. */
+  /** Draws no deep ground in this disc any more: whoever opens it shows what lies below. There is one such hole. */
   openHole(x: number, z: number, radius: number): void {
     this.hole.set(x, z, radius);
   }
