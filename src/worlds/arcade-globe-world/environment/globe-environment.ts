@@ -155,7 +155,7 @@ export class GlobeEnvironment {
         if (dome) this.sky?.surround(dome, position, daylight.frame.quaternion, daylight.toSun);
         meadow.visible = this.lookFrom(camera);
         this.look.growUndergrowth(scene, camera, focus);
-        this.look.liftHull();
+        this.look.meadow.liftHull();
       },
       dispose: () => daylight.sun.dispose(),
     };

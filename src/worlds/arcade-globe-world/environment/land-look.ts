@@ -147,11 +147,6 @@ export class LandLook implements GroundLook {
     }
   }
 
-  /** Until the next `animate` no hull shades the ground: it lies far over every place. */
-  liftHull(): void {
-    this.tankFrame.makeTranslation(0, -1000, 0);
-  }
-
   dispose(): void {
     const { land, shade, meadow } = this;
     for (const owned of [land.paint, land.cover, land.form, shade.texture, this.water]) owned.dispose();

@@ -110,7 +110,7 @@ export function drawnGame({
     aimPreview: { updateAimPreview() {}, hide() {} },
     crosshair: { updateCrosshair() {} },
     water: { update() {} },
-    meadow: { sway() {} },
+    meadow: { sway() {}, liftHull() {} },
     undergrowth: { show() {} },
     foliage: { update: () => {} },
     shadows: { update() {} },

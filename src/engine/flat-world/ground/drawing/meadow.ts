@@ -152,6 +152,11 @@ export class Meadow {
     this.tankFrame.copy(tank.matrixWorld).invert();
   }
 
+  /** Until the next `sway` no hull shades the ground: it lies far over every place. */
+  liftHull(): void {
+    this.tankFrame.makeTranslation(0, -1000, 0);
+  }
+
   /** A track has passed there. The grass gets up again once nobody sees it. */
   press(x: number, z: number): void {
     const [column, row] = [Math.floor(x / PLOT), Math.floor(z / PLOT)];
