@@ -1,7 +1,10 @@
 import { PhysicsYard, stepYardCourse, YardTasks } from '../../../engine/library';
-import type { Triple } from '../../../math/vectors';
+import { areCloserThan, type Triple } from '../../../math/vectors';
 import { sourceAnchorFrame } from './anchor-frames';
 import type { StageContext } from './stage-context';
+
+/** Whoever fires from farther away is busy elsewhere, m. */
+const IN_RANGE = 150;
 
 /** On the globe the yard's three tasks are always on. Its slabs are fitted to the curved ground itself. */
 export class GlobeYard extends PhysicsYard {
@@ -16,7 +19,7 @@ export class GlobeYard extends PhysicsYard {
   }
 
   shot(): void {
-    this.tasks.shot();
+    if (areCloserThan(this.stage.player(), this.ctx.position, IN_RANGE)) this.tasks.shot();
   }
 
   override update(dt: number): true {

@@ -165,12 +165,19 @@ test('the three tasks of the yard can be done, and a fourth shot begins the last
     return yard.tasks.active === 2;
   });
   const [firstTry] = yard.stack;
-  for (let shot = 0; shot < 4; shot++) {
-    Object.assign(game.player, { reload: 0, elev: 0.7 });
-    expect(world.fire()).toBe(true);
-  }
-  pass(2);
-  expect(yard.stack.includes(firstTry!)).toBe(false);
+  const isResetByFourShots = (place: Vector3): boolean => {
+    putTank(place);
+    pass(0.1);
+    for (let shot = 0; shot < 4; shot++) {
+      Object.assign(game.player, { reload: 0, elev: 0.7 });
+      expect(world.fire()).toBe(true);
+    }
+    pass(2);
+    return !yard.stack.includes(firstTry!);
+  };
+  const beforeYard = game.player.pos.clone();
+  expect(isResetByFourShots(world.surface.site('airport').point()), 'fired elsewhere').toBe(false);
+  expect(isResetByFourShots(beforeYard)).toBe(true);
   for (let shot = 0; shot < 8 && yard.tasks.active === 2; shot++) shootAt(yard.stack.find(({ alive }) => alive)!.pos);
   expect([yard.tasks.state().done, mission()]).toEqual([true, 'ДВОР: ТРИ ЗАДАЧИ ВЫПОЛНЕНЫ']);
   expect(game.score.score).toBeGreaterThanOrEqual(300);
