@@ -28,7 +28,6 @@ export class ViewControl {
     const { host, input, view, replays } = this.game;
     if (replays.active) return;
     input.keys.ShiftLeft = on;
-    view.optics = on;
     view.aimWindowEnd = host.now() + 2000;
   }
 
