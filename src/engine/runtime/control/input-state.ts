@@ -27,6 +27,10 @@ export function createViewState(): ViewState {
   };
 }
 
+export function releaseKeys({ keys }: InputState): void {
+  for (const code of Object.keys(keys)) keys[code] = false;
+}
+
 /** What the driver is told by keys and stick together. */
 export function readDrive({ keys, stick }: InputState, out: DriveControls): DriveControls {
   out.throttle = clamp((keys.KeyW ? 1 : 0) - (keys.KeyS ? 1 : 0) + stick.throttle, -1, 1);
