@@ -143,7 +143,7 @@ function turret(): Sculptor {
       [wall, EAVES, 1.5],
       [1.3, EAVES, 2.1],
     ]),
-    { bevel: 0.05, face: underside },
+    { bevel: 0.05 },
   );
   // Corner posts and sills show how it is nailed together; the walls between them stay free for the number.
   for (const side of [-1, 1] as const) {

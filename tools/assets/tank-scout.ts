@@ -102,7 +102,7 @@ function turret(): Sculptor {
       ...storey(wall, 0.74),
       ...storey('0.6 -1.25, 0.8 -1.05, 0.8 0, 0.36 0.9', 0.92),
     ],
-    { bevel: 0.04, face: underside },
+    { bevel: 0.04 },
   );
   body.lathe(['shade', 'paint', 'shade'], '0 -0.42, 0.36 -0.42, 0.36 0.42, 0 0.42', 12, {
     at: [0, 0.7, 1.62],

@@ -126,7 +126,7 @@ function turret(): Sculptor {
       ...storey(wall, 0.84),
       ...storey('1.08 -1.56, 1.28 -1.36, 1.28 0.3, 0.74 1.14', ROOF),
     ],
-    { bevel: 0.05, face: underside },
+    { bevel: 0.05 },
   );
   // The drum that the gun turns in, between two cheeks.
   body.lathe(['shade', 'paint', 'shade'], '0 -0.62, 0.5 -0.62, 0.5 0.62, 0 0.62', 14, {
