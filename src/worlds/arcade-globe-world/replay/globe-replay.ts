@@ -97,6 +97,7 @@ export class GlobeReplay implements WorldReplay {
     // The atlas would keep its lens and its claim on the pointer.
     if (cameras.atlas.active) cameras.atlasMode.action('exit');
     ctx.resetControls();
+    ctx.engineOff();
     cancelLaser('replay');
     cameras.shotCamera.stop({ reason: 'replay' });
     ctx.followState(false);
