@@ -28,7 +28,7 @@ export function laserContact(a: Vector3, b: Vector3, { height, entities }: Conta
 function groundFraction(a: Vector3, b: Vector3, height: HeightAt, limit: number): number | undefined {
   const isBelow = (fraction: number): boolean => {
     const { x, y, z } = sample.lerpVectors(a, b, fraction);
-    return y <= height(x, z);
+    return y <= height(x, z, y);
   };
   const samples = Math.max(1, Math.ceil(a.distanceTo(b) / SAMPLE_STEP));
   const last = Math.min(samples, Math.ceil((limit + 1 / samples) * samples));
