@@ -18,6 +18,8 @@ test('on a phone the start and the garage need no scrolling, and the lettering k
   for (const [width, height] of [
     [640, 360],
     [740, 360],
+    [960, 540],
+    [1024, 550],
     [360, 640],
   ] as const) {
     await page.setViewportSize({ width, height });
