@@ -107,7 +107,6 @@ export class OpenedPage {
     if (element.isOutOfReach) return;
     const pointer = {
       pointerId: 1,
-      isPrimary: true,
       pointerType: this.touch ? 'touch' : 'mouse',
       clientX: 400,
       clientY: 200,
