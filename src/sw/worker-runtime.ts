@@ -181,18 +181,21 @@ export function workerRuntime(platform: WorkerPlatform, build: OfflineBuild) {
     }
   }
 
-  /** Caches of other builds of this installation, the newest first. */
-  async function olderCaches(): Promise<string[]> {
+  /** Caches of all builds of this installation, the newest first. */
+  async function buildCaches(): Promise<string[]> {
     const names = await caches.keys();
-    return names.filter((name) => name.startsWith(PREFIX) && name !== NAME).reverse();
+    return names.filter((name) => name.startsWith(PREFIX)).reverse();
   }
 
   async function activate(): Promise<void> {
     if (!(await verified())) throw new Error('Cannot activate incomplete offline cache');
     await writeMarker({ activated: true, waiting: false });
+    // A newer build may be filling its cache by now.
+    const names = await buildCaches();
+    const older = names.slice(names.indexOf(NAME) + 1);
     // One earlier build stays: a page that still runs it may ask for a world that it has not loaded yet.
     let kept = false;
-    for (const name of await olderCaches()) {
+    for (const name of older) {
       if (!kept && (await (await caches.open(name)).match(READY))) kept = true;
       else await caches.delete(name);
     }
@@ -227,9 +230,9 @@ export function workerRuntime(platform: WorkerPlatform, build: OfflineBuild) {
     const own = file && (await ownCopy(file));
     if (own) return cachedAsset(request, own);
     if (isVisit) return platform.fetch(request);
-    for (const name of await olderCaches()) {
-      const older = await caches.open(name);
-      const found = (await older.match(READY)) && (await older.match(request, anyQuery));
+    for (const name of await buildCaches()) {
+      const cache = await caches.open(name);
+      const found = (await cache.match(READY)) && (await cache.match(request, anyQuery));
       if (found) return cachedAsset(request, found);
     }
     return platform.fetch(request);

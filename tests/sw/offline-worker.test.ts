@@ -103,6 +103,17 @@ test('a new build waits beside the old one, whose worlds stay in reach of pages 
   expect(await textOf(next, request('assets/world-aaaaaaaa.js'))).toBe('old world');
 });
 
+test('a build that appears while the one before is still taking over is kept, too', async () => {
+  const { serve, start, ask } = place();
+  serve(first);
+  const worker = start('one', first);
+  await worker.install();
+  serve(second);
+  const next = start('two', second, true);
+  await Promise.all([next.install(), worker.activate()]);
+  expect(await ask(next)).toMatchObject({ state: 'update-ready' });
+});
+
 test.each([
   ['a missing file', undefined, 'Offline resource unavailable: ./index.html'],
   ['a changed file', 'something else', 'Offline resource does not match build: ./index.html'],
