@@ -1,6 +1,6 @@
 import type { PointXZ } from '../../../../math/vectors';
 
-/** What the tasks read of the yard, in its own coordinates. */
+/** How things stand in the yard, in its own coordinates. */
 export interface YardState {
   /** On a sphere, where places are not those of the world. */
   coordinateFrame?: 'site';
