@@ -41,6 +41,7 @@ export function underpinBuildings(context: PopulationContext): void {
   for (const entity of registry.entities) {
     if (!(entity instanceof DestructibleStructure) || NOT_BUILT_ON.has(entity.kind)) continue;
     for (const part of entity.parts.values()) if (underpin(context, boxes, entity, part)) isEmpty = false;
+    entity.noteGround();
   }
   if (!isEmpty) scene.add(boxes.mesh());
 }
