@@ -36,7 +36,8 @@ export class PlanetDriver extends SphereDriver<PlanetDriverParts> {
     const { grip, immersion } = this.surface;
     soil.name = immersion > 0 ? 'ЦИТОПЛАЗМА' : 'МЕМБРАНА';
     soil.grip = grip;
-    soil.water = soil.depth = immersion;
+    // No depth beside it: from that the HUD would count the seconds to a flood.
+    soil.water = immersion;
     this.standOn(dt, grip, immersion);
   }
 
