@@ -8,6 +8,9 @@ import { ALIGNED, RAIDER_SHELL } from './raider-figures';
 /** How far the barrel is thrown back, m, and how fast it returns, 1/s. */
 const RECOIL = { way: 0.55, ease: 12 };
 
+/** Share of its error that it makes good in a step. The muzzle swings along: before a close target, all is too much. */
+const CORRECTION = 0.5;
+
 const wanted = new Vector3();
 const toTank = new Quaternion();
 
@@ -45,8 +48,8 @@ export class RaiderGun {
     const { x, y, z } = wanted.copy(shot.velocity).applyQuaternion(toTank.copy(g.quaternion).invert());
     const pitch = -Math.atan2(y, flatLength(x, z));
     const yawError = angleDifference(Math.atan2(x, z), turret.rotation.y);
-    turret.rotation.y += clamp(yawError, -most, most);
-    pivot.rotation.x += clamp(pitch - pivot.rotation.x, -most, most);
+    turret.rotation.y += clamp(CORRECTION * yawError, -most, most);
+    pivot.rotation.x += clamp(CORRECTION * (pitch - pivot.rotation.x), -most, most);
     this.aligned = Math.abs(yawError) < ALIGNED.gun && Math.abs(pitch - pivot.rotation.x) < ALIGNED.gun;
   }
 
