@@ -231,7 +231,7 @@ export class ChickenFlock implements Updatable {
     if (bird.grounded) this.push(bird, dt);
 
     bird.walkSpeed = levelled(moving.copy(velocity), up).length();
-    this.pasture.face(bird, moving);
+    this.pasture.face(bird);
     bird.phase += dt * (8 + 2.2 * bird.walkSpeed);
   }
 
