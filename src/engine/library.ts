@@ -268,6 +268,7 @@ export { descentSnapshot, operationSnapshot } from './operations/operation-snaps
 export { CHASE_FIELD, ChaseCamera, type ChaseRig, SIGHT_FIELD } from './rendering/cameras/chase-camera';
 export { FrameKeeper } from './rendering/cameras/keep-in-frame';
 export { setLens } from './rendering/cameras/lens';
+export { freeOfWalls } from './rendering/cameras/past-windows';
 export { pastWreckage, SHELL_FIELD, ShellCamera } from './rendering/cameras/shell-camera';
 export { ShotOrbit } from './rendering/cameras/shot-orbit';
 
