@@ -20,8 +20,8 @@ export class CellWorld extends FieldWorld<CellWorldParts> implements CellLayer {
   readonly targets = this.parts.targets.list;
   readonly grid = GRID;
   readonly soil = SOIL;
-  /** Where turret and gun pointed when the player left; at first, straight ahead. */
-  private savedAim = { ty: 0, elev: 0.12 };
+  /** At first, straight ahead. */
+  protected override savedAim = { ty: 0, elev: 0.12 };
 
   constructor(ctx: CellWorldContext) {
     super(buildCellWorld(ctx, () => this.active));

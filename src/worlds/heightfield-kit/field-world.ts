@@ -33,6 +33,8 @@ export class FieldWorld<Parts extends FieldWorldParts> {
   /** Between `enter` and `leave`. */
   active = false;
   lastArcTime = 0;
+  /** Of turret and gun, when the tank was last here. */
+  protected savedAim: { ty: number; elev: number } | undefined;
 
   constructor(readonly parts: Parts) {
     const { ctx, scene, height, physics, laser, rounds } = parts;
