@@ -8,6 +8,7 @@ import {
   type Object3D,
 } from 'three';
 import { clamp } from '../../../../math/scalars';
+import type { PointXZ } from '../../../../math/vectors';
 import { smoothed } from '../../../../models/kit/smooth-texture';
 import type { HeightAt } from '../../../contracts/ground-queries';
 
@@ -32,6 +33,8 @@ interface DecalLook {
   readonly lift: number;
   /** Pulls the decal towards the camera, so that the ground never flickers through. */
   readonly depthFactor: number;
+  /** Half the land's sides, m: past its edge nothing is drawn. */
+  readonly edge: PointXZ;
 }
 
 /** Opacity steps smaller than this can't be seen and aren't sent to the graphics card. */
@@ -139,9 +142,14 @@ export class DrapedDecals {
 
   private drawOpacity(slot: number): void {
     const { points } = this.shape;
+    const { edge } = this.look;
     const opacity = this.opacity[slot]!;
     for (let index = 0; index < points.length; index++) {
-      this.colours.setW(slot * points.length + index, opacity * points[index]!.strength);
+      const corner = slot * points.length + index;
+      const x = this.positions.getX(corner);
+      const z = this.positions.getZ(corner);
+      const isOnLand = Math.abs(x) <= edge.x && Math.abs(z) <= edge.z;
+      this.colours.setW(corner, isOnLand ? opacity * points[index]!.strength : 0);
     }
     this.drawnOpacity[slot] = opacity;
     this.colours.needsUpdate = true;

@@ -9,6 +9,7 @@ import { type DecalPoint, type DecalShape, DrapedDecals } from './draped-decals'
 const FADE_TIME = 8;
 const SCAR_OPACITY = 0.55;
 const SCAR_FADING = 0.004;
+const ENDLESS: PointXZ = { x: Number.POSITIVE_INFINITY, z: Number.POSITIVE_INFINITY };
 
 /** The print of one track: 0.72 m wide, 2.25 m long. */
 const PRINT: DecalShape = {
@@ -41,11 +42,13 @@ export class GroundMarks {
   constructor(
     scene: Object3D,
     readonly height: HeightAt,
-    { tracks = 280, scars = 64, playerTracks = 180 } = {},
+    { tracks = 280, scars = 64, playerTracks = 180, edge = ENDLESS } = {},
   ) {
     this.playerTracks = Math.min(playerTracks, tracks);
-    this.prints = new DrapedDecals(scene, tracks, PRINT, { colour: 0x201d16, lift: 0.12, depthFactor: -3 }, height);
-    this.scars = new DrapedDecals(scene, scars, scarShape(), { colour: 0x14100c, lift: 0.18, depthFactor: -4 }, height);
+    const cleats = { colour: 0x201d16, lift: 0.12, depthFactor: -3, edge };
+    const soot = { colour: 0x14100c, lift: 0.18, depthFactor: -4, edge };
+    this.prints = new DrapedDecals(scene, tracks, PRINT, cleats, height);
+    this.scars = new DrapedDecals(scene, scars, scarShape(), soot, height);
     this.lives = new Float32Array(tracks);
   }
 
