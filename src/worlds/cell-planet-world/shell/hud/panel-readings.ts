@@ -20,6 +20,8 @@ export interface ShotReading {
   height: number;
   /** Round the planet, with the begun one as a fraction. */
   turns: number;
+  /** For one of them, s. */
+  period: number;
 }
 
 /** The nearest shore's DNA and who attacks it. */
