@@ -1,5 +1,6 @@
 import {
   type BufferGeometry,
+  InstancedMesh,
   type Material,
   type Matrix4,
   Mesh,
@@ -38,6 +39,10 @@ export interface RecordedMesh extends RecordedNode {
   /** The small boxes on the mesh, baked into one. */
   details?: { geometry: BufferGeometry; material: Material | Material[] };
   skin?: SkinnedMesh;
+  /** Alike things that are drawn in one go, as the boss's eyes are. They move as one. */
+  batch?: InstancedMesh;
+  /** Such things that move with the mesh, as a vehicle's wheels and windows do. */
+  batches?: readonly InstancedMesh[];
 }
 
 export type ReplayActor = RecordedMesh | RecordedBone;
@@ -169,5 +174,7 @@ export class ReplayTape {
 function recordedMesh(mesh: Mesh, node: RecordedNode): RecordedMesh {
   const { geometry, material, userData } = mesh;
   const skin = mesh instanceof SkinnedMesh ? mesh : undefined;
-  return { ...node, isBone: false, geometry, material, role: userData.replayRole, skin };
+  const batch = mesh instanceof InstancedMesh ? mesh : undefined;
+  const { replayRole: role, batches } = userData;
+  return { ...node, isBone: false, geometry, material, role, skin, batch, batches };
 }

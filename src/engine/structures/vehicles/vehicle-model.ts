@@ -72,6 +72,8 @@ export class VehicleModel {
   readonly details: number;
   private readonly body: Mesh;
   private readonly drawnWheels: InstancedMesh;
+  /** Wheels and details as they are drawn. A replay shows them with the body: each by itself would fill its tape. */
+  private readonly batches: InstancedMesh[] = [];
 
   constructor({ g, parts, details, wheels, spec, type }: VehicleAssembly) {
     this.g = g;
@@ -85,6 +87,7 @@ export class VehicleModel {
     for (const batch of groupAlike(details)) this.drawDetails(batch);
     this.body = this.mergeBody();
     this.drawnWheels = this.drawTogether(wheels);
+    this.body.userData.batches = this.batches;
   }
 
   /** Rolls all wheels forward by an angle. */
@@ -168,6 +171,8 @@ export class VehicleModel {
       redraw(piece, batch, index);
       this.detailRoot.add(piece);
     }
+    batch.userData.isInBody = true;
+    this.batches.push(batch);
     return this.show(batch);
   }
 
