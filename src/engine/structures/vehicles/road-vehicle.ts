@@ -144,9 +144,9 @@ export class RoadVehicle implements GameEntity {
     }
   }
 
-  /** A crater opened beside it, on the flat map. */
+  /** A crater opened beside it. */
   terrainChanged(): void {
-    if (!this.alive || this.rig || this.ctx.surface) return;
+    if (!this.alive || this.rig) return;
     this.ctx.physics.remove(this.body);
     this.place();
     this.staticBody();
