@@ -3,6 +3,7 @@ import { STRUCTURE_GEOMETRIES } from '../../../engine/library';
 import type { PointXZ, Triple } from '../../../math/vectors';
 import { SIDES } from '../../../models/details/detail-colours';
 import { addCaveMesh, mergeStaticMeshes } from '../view/cave-material';
+import { FOUNDATION_DEPTH } from './foundation';
 import { Paints } from './paints';
 
 const { box, cylinder } = STRUCTURE_GEOMETRIES;
@@ -19,7 +20,7 @@ export function buildFixtures(scene: Object3D, middleFurnace: PointXZ): void {
 function addConveyor(group: Group, x: number): void {
   addCaveMesh(group, box, Paints.iron, [13, 1.5, 4], [x, 1, 28]);
   for (const z of [25, 31]) {
-    addCaveMesh(group, box, Paints.iron, [1, 2, 1], [x, 1, z]);
+    addCaveMesh(group, box, Paints.iron, [1, 2 + FOUNDATION_DEPTH, 1], [x, 1 - FOUNDATION_DEPTH / 2, z]);
     addCaveMesh(group, box, Paints.rust, [13.4, 0.4, 0.3], [x, 1.8, 28 + 0.7 * (z - 28)]);
   }
   addCaveMesh(group, box, Paints.rust, [0.5, 0.5, 6], [x, 1.2, 28]);
@@ -32,7 +33,13 @@ function addConveyor(group: Group, x: number): void {
 
 function addMagnetFrame(group: Group, { x, z }: PointXZ): void {
   for (const side of SIDES) {
-    addCaveMesh(group, box, Paints.rust, [0.8, 35, 0.8], [x + 7 * side, 17.5, z]);
+    addCaveMesh(
+      group,
+      box,
+      Paints.rust,
+      [0.8, 35 + FOUNDATION_DEPTH, 0.8],
+      [x + 7 * side, 17.5 - FOUNDATION_DEPTH / 2, z],
+    );
     addCaveMesh(group, box, Paints.iron, [2, 0.7, 2], [x + 7 * side, 0.3, z]);
     addCaveMesh(group, box, Paints.iron, [0.4, 4.2, 0.4], [x + 5.6 * side, 33.5, z], {
       rotation: [0, 0, (side * Math.PI) / 4],

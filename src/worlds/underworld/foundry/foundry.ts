@@ -5,6 +5,7 @@ import { beats, flatLength } from '../../../math/scalars';
 import type { ArmedCave } from '../blasts/cave-battle';
 import { STEAM_BURST } from '../view/cave-effects';
 import { buildFixtures } from './fixtures';
+import { Foundation } from './foundation';
 import { Furnace } from './furnace';
 import { FurnaceFire } from './furnace-fire';
 import { buildHall } from './hall';
@@ -35,6 +36,7 @@ export class Foundry {
   readonly architecture: FoundryArchitecture;
   readonly scrap: Scrap;
   private readonly fire = new FurnaceFire();
+  private readonly foundations: readonly Foundation[];
 
   constructor(private readonly cave: ArmedCave) {
     const { scene, layout, structureContext: ctx } = cave;
@@ -43,6 +45,10 @@ export class Foundry {
     buildGantry(ctx, makeCanvas);
     buildFixtures(scene, layout.furnaces[MIDDLE]!);
     this.mechanisms = layout.mechanisms.map((site) => buildMechanism(ctx, makeCanvas, site));
+    this.foundations = [
+      ...this.furnaces.map((furnace) => new Foundation(furnace, 10, 5)),
+      ...this.mechanisms.map(({ structure }) => new Foundation(structure, 6.8, 6.8)),
+    ];
     this.scrap = new Scrap(cave, this.furnaces[MIDDLE]!);
     const halls = layout.halls.map((site) => buildHall(ctx, site));
     const volatile = buildFuelStores(ctx);
@@ -72,6 +78,7 @@ export class Foundry {
 
   updateIndustry(dt: number): void {
     const { time, effects } = this.cave;
+    for (const foundation of this.foundations) foundation.update();
     for (const store of this.architecture.volatile) if (!store.triggered) this.watchFuel(store);
     this.fire.flicker(time.clock);
     const isSmokeDue = beats(time.clock, dt, CLOUDS_PER_SECOND);
