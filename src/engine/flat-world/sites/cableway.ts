@@ -79,6 +79,7 @@ export class Cableway {
     this.length = this.lower.distanceTo(this.upper);
     this.supports = [buildStation(foot), buildStation(top)];
     this.line = new Line(new BufferGeometry(), new LineBasicMaterial({ color: 0x344e54 }));
+    this.line.userData = { isFixture: true, visualOnly: true };
     this.stringCable();
     scene.add(this.line);
 
@@ -139,10 +140,11 @@ export class Cableway {
   }
 
   private drop(): void {
-    const { ctx, joint, carrier, line, cabin } = this;
+    const { ctx, joint, carrier, line, cabin, supports } = this;
     this.broken = true;
     ctx.physics.world.removeConstraint(joint);
     ctx.physics.remove(carrier);
+    ctx.partFalls?.(supports[0]!, line);
     line.visible = false;
     cabin.body.collisionFilterGroup = 1;
     cabin.body.wakeUp();

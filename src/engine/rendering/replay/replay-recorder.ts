@@ -1,6 +1,7 @@
 import {
   Bone,
   InstancedMesh,
+  type Line,
   Mesh,
   type Object3D,
   type PerspectiveCamera,
@@ -133,7 +134,7 @@ export class ReplayRecorder implements ReplayMarks {
     this.pending = clamp(tail, 0.3, 6);
   }
 
-  noteFall(mesh: Mesh): void {
+  noteFall(mesh: Mesh | Line): void {
     this.stills.noteFall(mesh, this.time, carrierOf(mesh, this.tape.actors));
   }
 

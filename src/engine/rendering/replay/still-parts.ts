@@ -1,8 +1,8 @@
-import { InstancedMesh, Matrix4, Mesh, type Object3D } from 'three';
+import { InstancedMesh, Line, Matrix4, Mesh, type Object3D } from 'three';
 import { bakeDetails } from '../../../models/details/detail-boxes';
 
 interface RestingPart {
-  readonly mesh: Mesh;
+  readonly mesh: Mesh | Line;
   /** Its own material may be exchanged when it falls. */
   readonly material: Mesh['material'];
   /** In the frame of its carrier, if it has one. */
@@ -18,13 +18,13 @@ const MOST_FALLEN = 1500;
 const toCarrier = new Matrix4();
 
 /** The recorded frame that a mesh hangs on and moves with. */
-export function carrierOf(mesh: Mesh, recorded: ReadonlyMap<number, unknown>): Object3D | undefined {
+export function carrierOf(mesh: Object3D, recorded: ReadonlyMap<number, unknown>): Object3D | undefined {
   let node = mesh.parent;
   while (node && (node instanceof Mesh || !recorded.has(node.id))) node = node.parent;
   return node ?? undefined;
 }
 
-function resting(mesh: Mesh, until: number, carrier: Object3D | undefined): RestingPart {
+function resting(mesh: Mesh | Line, until: number, carrier: Object3D | undefined): RestingPart {
   mesh.updateWorldMatrix(true, false);
   const pose = mesh.matrixWorld.clone();
   if (carrier) pose.premultiply(toCarrier.copy(carrier.matrixWorld).invert());
@@ -37,9 +37,9 @@ function resting(mesh: Mesh, until: number, carrier: Object3D | undefined): Rest
  */
 export class StillParts {
   private readonly fallen: RestingPart[] = [];
-  private shown: { copy: Mesh; until: number; recorded: Object3D | undefined }[] = [];
+  private shown: { copy: Object3D; until: number; recorded: Object3D | undefined }[] = [];
 
-  noteFall(mesh: Mesh, time: number, carrier?: Object3D): void {
+  noteFall(mesh: Mesh | Line, time: number, carrier?: Object3D): void {
     if (this.fallen.length < MOST_FALLEN) this.fallen.push(resting(mesh, time, carrier));
   }
 
@@ -57,8 +57,9 @@ export class StillParts {
       ...standing.map((mesh) => resting(mesh, Infinity, carrierOf(mesh, recorded))),
     ];
     this.shown = parts.map(({ mesh, material, pose, carrier, until }) => {
-      const copy = mesh instanceof InstancedMesh ? mesh.clone(false) : new Mesh(mesh.geometry, material);
-      const details = bakeDetails(mesh);
+      const isPlain = !(mesh instanceof InstancedMesh || mesh instanceof Line);
+      const copy = isPlain ? new Mesh(mesh.geometry, material) : mesh.clone(false);
+      const details = isPlain && bakeDetails(mesh);
       if (details) copy.add(new Mesh(details.geometry, details.material));
       pose.decompose(copy.position, copy.quaternion, copy.scale);
       copy.castShadow = copy.receiveShadow = !mesh.userData.visualOnly;
