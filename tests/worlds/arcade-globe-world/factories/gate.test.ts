@@ -87,6 +87,7 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
     boss: { alive: true, heart, g: heart } as unknown as Apocalypse['boss'],
     update,
     state: () => ({}),
+    lava: () => new Object3D(),
   }));
   const lower: WorldLoaders['lower'] = async (ctx) => asLower(new StandInWorld(ctx, game.soil));
   const { game, host, world, content, gate, pass, play, putTank, frames } = await inFunnel({ lower, apocalypse });
