@@ -62,7 +62,10 @@ export class ReplaySubjects {
     for (const child of node.children) this.addVisible(child, limit, instanced);
   }
 
-  /** The helicopter that carries the tank, the boss, the birds near by, and the frames that the models of enemy tanks hang on. */
+  /**
+   * The helicopter that carries the tank, the boss, the birds near by, and the frames that the models of enemy tanks hang
+   * on.
+   */
   private addCast(focus: Vector3): void {
     const { combatRuntime, content } = this.parts.battle();
     const { airlift } = combatRuntime;
