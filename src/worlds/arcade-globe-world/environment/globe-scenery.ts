@@ -57,8 +57,8 @@ const up = new Vector3();
 export class GlobeScenery {
   readonly forestView: ForestBatcher;
   readonly sourcePropView: ForestBatcher;
+  readonly foliage: Foliage;
   private readonly buildingView: BuildingView;
-  private readonly foliage: Foliage;
   private readonly sightGap: SightGap;
   private readonly farShadows: FarShadows;
 
