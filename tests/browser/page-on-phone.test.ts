@@ -32,6 +32,8 @@ test('on a phone the start and the garage need no scrolling, and the lettering k
     expect(go.bottom).toBeLessThanOrEqual(garage.top);
     expect(garage.bottom).toBeLessThanOrEqual(height);
   }
+  await page.fill('#map-seed', '4294967295');
+  expect(await page.$eval('#map-seed', ({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
   // Held upright, the rest of the menu lies below.
   await page.mouse.move(180, 320);
   await page.mouse.wheel(0, 2000);
