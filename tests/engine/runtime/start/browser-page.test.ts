@@ -49,9 +49,9 @@ test('words are written at once, and running figures ten times a second', () => 
   vi.advanceTimersByTime(100);
   expect(range.textContent).toBe('180\u00a0м');
   page.text('rng', '181 м');
-  page.text('rng', 'ЛАЗЕР');
+  page.text('rng', 'ЛАЗЕР: 12 с');
   vi.advanceTimersByTime(100);
-  expect(range.textContent).toBe('ЛАЗЕР');
+  expect(range.textContent).toBe('ЛАЗЕР: 12\u00a0с');
 });
 
 test('a sign of the picture stands where it should, unless a panel is there', () => {

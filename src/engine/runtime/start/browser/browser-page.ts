@@ -4,8 +4,8 @@ import { ScreenRoom } from './screen-room';
 /** ms */
 const FIGURES_WAIT = 100;
 
-/** A distance and its unit stay on one line. */
-const withUnits = (text: string): string => text.replace(/(\d) м/g, '$1\u00a0м');
+/** A distance or time and its unit stay on one line. */
+const withUnits = (text: string): string => text.replace(/(\d) ([мс])/g, '$1\u00a0$2');
 const withoutFigures = (text: string): string => text.replace(/[\d.,]+/g, '');
 
 /** The page's elements, looked up once and written only when something changed. */
