@@ -47,7 +47,7 @@ export class ReplaySubjects {
 
   /** The list is reused by the next call. */
   collect(): readonly ReplaySubject[] {
-    const { player, arcade, rounds, targetStructures, operation, cast } = this.ctx;
+    const { player, rounds, targetStructures, cast } = this.ctx;
     emptyList(this.meshes);
     this.call++;
     this.addVisible(player.t.g);
@@ -56,7 +56,7 @@ export class ReplaySubjects {
     this.addEnemies();
     const site = targetStructures();
     for (const entity of site ?? []) this.addParts(entity);
-    if (operation() === 'freight') for (const car of arcade.train?.cars ?? []) this.addVisible(car.g);
+    this.addTrain();
     this.addSubmarine();
     this.addDebris(DEBRIS, 'house-roof');
     this.addDebris(DEBRIS);
@@ -112,6 +112,15 @@ export class ReplaySubjects {
     for (const { m } of debris.items) {
       if (role !== undefined && m.userData.replayRole !== role) continue;
       if (areCloserThan(m.position, player.pos, reach) || areCloserThan(m.position, event, reach)) this.addVisible(m);
+    }
+  }
+
+  /** A wagon that has gone up is no target any more, but its wreck lies there. */
+  private addTrain(): void {
+    const { arcade, operation, player } = this.ctx;
+    const isTarget = operation() === 'freight';
+    for (const { alive, g, pos } of arcade.train?.cars ?? []) {
+      if (isTarget || (!alive && g.parent && areCloserThan(pos, player.pos, STRUCK))) this.addVisible(g);
     }
   }
 
