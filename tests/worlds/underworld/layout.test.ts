@@ -1,7 +1,11 @@
+import type { Mesh } from 'three';
 import { expect, test } from 'vitest';
 import { mergeWorldSize } from '../../../src/catalogues/maps';
 import { lcgRandom } from '../../../src/math/random-streams';
+import { buildLitPath } from '../../../src/worlds/underworld/cavern/lit-path';
+import { CAUSEWAY_HALF_WIDTH } from '../../../src/worlds/underworld/foundry/lava-cooling';
 import { generateUnderworldLayout } from '../../../src/worlds/underworld/layout/underworld-layout';
+import { lessThan, moreThan } from '../../play/limits';
 
 const layoutOf = (seed: number) => generateUnderworldLayout(seed, mergeWorldSize());
 
@@ -27,6 +31,17 @@ test('the channel crosses everything, and the rock ring leaves four corridors', 
     expect(outside(corridor)).toBeLessThanOrEqual(12);
     expect(outside(corridor + 0.4)).toBeGreaterThanOrEqual(160);
   }
+});
+
+test.each([7, 60817, 99127])('cave %i: lamps flank the causeway, and none stands where the lava stays hot', (seed) => {
+  const layout = layoutOf(seed);
+  const lamps = buildLitPath(layout).children.find(({ castShadow }) => !castShadow) as Mesh;
+  const corners = lamps.geometry.getAttribute('position');
+  const atLava: number[] = [];
+  for (let corner = 0; corner < corners.count; corner++)
+    if (corners.getZ(corner) > layout.channel - 15) atLava.push(corners.getX(corner));
+  expect([Math.min(...atLava), Math.max(...atLava)]).toEqual([lessThan(0), moreThan(0)]);
+  expect(Math.max(...atLava.map(Math.abs))).toBeLessThan(CAUSEWAY_HALF_WIDTH);
 });
 
 test('the grid height is cut along the diagonal and clamped at the edge', () => {
