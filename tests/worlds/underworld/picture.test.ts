@@ -368,6 +368,10 @@ describe('what is painted', () => {
       // Whoever comes up the spiral can read it.
       const next = world.expanse.route.find(({ y }) => y > at.y);
       if (next) expect(sign.worldToLocal(new Vector3().copy(next)).z).toBeLessThan(0);
+      // The bridges span the cavern's middle: to the right for whoever reads the front, to the left from behind.
+      const isFront = sign.geometry.drawRange.start === 0;
+      const isMiddleRight = sign.worldToLocal(new Vector3(0, at.y, 0)).x > 0 === isFront;
+      if (words.includes('МОСТЫ')) expect(words, level).toContain(`МОСТЫ ${isMiddleRight ? '→' : '←'}`);
       return at.y - Number(level);
     });
     expect(levels.length).toBeGreaterThan(3);

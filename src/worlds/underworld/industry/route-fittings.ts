@@ -13,6 +13,8 @@ const { soot, iron, steel, cream } = MineColours;
 /** In route points. */
 const MARKER_STRIDE = 4;
 const SIGN_STRIDE = 16;
+/** Corners of one of a sign's two faces, as they are indexed. */
+const SIGN_FACE = 6;
 /** Of the lattice under a bridge, m. */
 const TRUSS_DEPTH = 6;
 const TRUSS_BAYS = 36;
@@ -90,21 +92,25 @@ function addLevelSign(
   index: number,
 ): void {
   const colour = '#e5ce94';
-  const sign = paintSign(makeCanvas, {
-    pixels: [512, 128],
-    size: [12, 3],
-    ground: '#24343b',
-    lines: [
-      { text: `ГОРИЗОНТ +${Math.round(expanse.route[index]!.y)} М`, colour, font: 'bold 40px sans-serif', y: 56 },
-      {
-        text: index === 0 ? 'СПИРАЛЬ ↑ · ПРОЕЗД СКВОЗНОЙ' : 'ВЫРАБОТКИ → · МОСТЫ ←',
-        colour,
-        font: '25px sans-serif',
-        y: 102,
-      },
-    ],
-  });
+  const paint = (way: string) =>
+    paintSign(makeCanvas, {
+      pixels: [512, 128],
+      size: [12, 3],
+      ground: '#24343b',
+      lines: [
+        { text: `ГОРИЗОНТ +${Math.round(expanse.route[index]!.y)} М`, colour, font: 'bold 40px sans-serif', y: 56 },
+        { text: way, colour, font: '25px sans-serif', y: 102 },
+      ],
+    });
+  const sign = paint(index === 0 ? 'СПИРАЛЬ ↑ · ПРОЕЗД СКВОЗНОЙ' : 'ВЫРАБОТКИ ← · МОСТЫ →');
   if (!sign) return;
+  // Whoever comes down has them on his other hand, and reads the back.
+  const back = index === 0 ? undefined : paint('ВЫРАБОТКИ → · МОСТЫ ←');
+  if (back) {
+    sign.geometry.setDrawRange(0, SIGN_FACE);
+    back.geometry.setDrawRange(SIGN_FACE, SIGN_FACE);
+    sign.add(back);
+  }
   sign.rotation.y = Math.PI;
   hangSign(marker, post, sign, [-16, 5, 0]);
   const bracket = new PartTrim(marker, post).box(iron, [12.2, 0.2, 0.3], [-16, 3.45, 0]);
