@@ -1,14 +1,19 @@
 import type { EventMenu } from '../../contracts/slots';
 import type { FlatGame } from '../start/flat-game';
 
-/** On every map; everything else is a place that a map may lack. */
-const EVERYWHERE: ReadonlySet<string> = new Set(['train', 'rockfall', 'submarine', 'airraid']);
+/** On every map; most others are places that a map may lack. */
+const EVERYWHERE: ReadonlySet<string> = new Set(['train', 'submarine']);
 
 /** Points the HUD at the flat map's places and set pieces, and calls some of them up. */
 export class FlatEvents implements EventMenu {
   constructor(private readonly game: Pick<FlatGame, 'arcade' | 'callBomber' | 'feed' | 'places' | 'session'>) {}
 
   actionAvailable(event: string): boolean {
+    const { session, arcade } = this.game;
+    // The campaign sends its own raids.
+    if (event === 'airraid') return session.mode !== 'campaign';
+    // Rocks that are down stay there.
+    if (event === 'rockfall') return arcade.pointOf(event) !== null;
     return EVERYWHERE.has(event) || this.hasSite(event);
   }
 

@@ -125,7 +125,7 @@ describe("the page's own controls", () => {
     sens: control(),
     vol: control(),
     'contract-select': control(),
-    'event-actions': new FakeMenu('coop', 'spaceport', 'airraid', 'submarine'),
+    'event-actions': new FakeMenu('coop', 'spaceport', 'airraid', 'rockfall', 'submarine'),
     mini: minimap.canvas,
   };
   host.page.element = (id?: string) => controls[id as keyof typeof controls] as never;
@@ -174,7 +174,7 @@ describe("the page's own controls", () => {
     page.press('event-toggle');
     expect([page.shown.get('event-actions'), menu.offered]).toEqual([
       true,
-      ['underworld', 'coop', 'airraid', 'submarine'],
+      ['underworld', 'coop', 'airraid', 'rockfall', 'submarine'],
     ]);
     menu.press('coop');
     expect([page.shown.get('event-actions'), missBy('#ffdf88', game.coop.pos)]).toEqual([false, expect.closeTo(0)]);
@@ -185,6 +185,15 @@ describe("the page's own controls", () => {
     const pieces = new Map(game.arcade.markers().map((marker) => [marker.kind, marker]));
     expect([...pieces.values()].map(({ color, position }) => missBy(color, position) < 1)).toEqual([true, true, true]);
     game.arcade.sub?.destroy();
+    // What can't come is not offered: the waves bring their own raids, and rocks come down once.
+    game.arcade.slide!.support.destroy();
+    const { mode } = game.session;
+    Object.assign(game.session, { mode: 'campaign' });
+    page.press('event-toggle');
+    expect(menu.offered).toEqual(['underworld', 'coop', 'submarine']);
+    Object.assign(game.session, { mode });
+    page.press('event-toggle');
+    expect(menu.offered).toContain('airraid');
 
     expect(page.texts.get('contract-count')).toBe(`0 / ${game.contracts.total} контрактов`);
     const isListOpen = ['contract-toggle', 'contract-close'].map((button) => {
