@@ -35,7 +35,7 @@ export function fakeHost(
   const sent: FakeHost['sent'] = [];
   const published: Record<string, unknown> = {};
   const timers = new Set<{ due: number; action: () => void }>();
-  let pending: ((time: number) => void) | undefined;
+  let pending: ((time: number) => void)[] = [];
   let time = 0;
   let renders = 0;
 
@@ -91,7 +91,7 @@ export function fakeHost(
       return () => timers.delete(timer);
     },
     requestFrame(callback) {
-      pending = callback;
+      pending.push(callback);
     },
     send(event, ...detail) {
       sent.push({ event, detail: detail[0] });
@@ -118,9 +118,9 @@ export function fakeHost(
         timers.delete(timer);
         timer.action();
       }
-      const callback = pending;
-      pending = undefined;
-      callback?.(time);
+      const due = pending;
+      pending = [];
+      for (const callback of due) callback(time);
     },
   };
 }

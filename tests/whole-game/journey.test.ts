@@ -129,10 +129,9 @@ test.each([
   const whole = await wholeGame(`mode=sandbox&world=${map}&seed=42`);
   const { game, host, tank, key, play } = whole;
   const { layers, publicGame: controls } = game;
-  const pressE = async (layer: LayerName): Promise<void> => {
-    key('KeyE', true);
-    await cross(whole, layer, 1);
-    key('KeyE', false);
+  /** On a slow device it is over before the next frame. */
+  const tapE = (): void => {
+    for (const isDown of [true, false]) key('KeyE', isDown);
   };
 
   const { gate, driveIn } = iceOf(whole);
@@ -156,7 +155,8 @@ test.each([
   pass(game, 10, () => working.claimed);
   await wearAndTear(whole);
   expect([working.phase, host.page.shown.get('cell-portal')]).toEqual(['claimed', true]);
-  await pressE('cell');
+  tapE();
+  await cross(whole, 'cell', 1);
 
   const cell = layers.cell as CellWorld;
   controls.ammo('ap');
@@ -164,7 +164,8 @@ test.each([
   controls.move(0, 0);
   expect([cell instanceof CellWorld, cell.missionState().completed, game.run.ended]).toEqual([true, true, false]);
   await wearAndTear(whole);
-  await pressE('lower');
+  tapE();
+  await cross(whole, 'lower', 1);
 
   const farFromHome = cave.furnaces.toSorted((a, b) => b.pos.z - a.pos.z)[0]!;
   tank.lowerRelocate(farFromHome.pos.x, farFromHome.pos.z + 20, 0);
@@ -178,9 +179,8 @@ test.each([
   for (const furnace of cave.furnaces) breakOff(furnace, furnace.core);
   tank.lowerRelocate(layout.dock.x, layout.dock.z, 2, 0);
   pass(game, 8);
-  key('KeyE', true);
+  tapE();
   await play(1);
-  key('KeyE', false);
   pass(game, 28);
   await cross(whole, home, 5);
 
