@@ -273,6 +273,11 @@ const phoneStates: typeof states = {
     new ApocalypsePanel(page).showFight({ hp: 800, hpMax: 1000, exposed: false });
     bigText(page, 'САТАНА / ВЕРХНИЙ МИР');
   },
+  'the boss is beaten'(page) {
+    addStyles(page, 'surface-apocalypse/hud/apocalypse-panel');
+    new ApocalypsePanel(page).showVictory();
+    event(page, 'КАМНЕПАД НА ОДНОЙ ОПОРЕ', 'Выбей опору под карнизом, когда внизу кто-то стоит. · 214 м');
+  },
 };
 
 /** Each state with the calls that bring it about. */

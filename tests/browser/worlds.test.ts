@@ -162,6 +162,13 @@ describe('after one visit, with the server stopped', () => {
     await expectToPlayIn('surface', panels.apocalypse);
   });
 
+  test('once its boss is beaten, the map tells of trains and pranks again', async () => {
+    const blow = '__tank.explodeAt(__tank.apocalypse().boss.heart, 30, 3000), __tank.advanceSim(0.5)';
+    await until(page, `${blow}, __tank.apocalypse().phase === "defeated"`);
+    await page.evaluate(() => playFrames(1));
+    expect([await page.isVisible(panels.apocalypse), await page.isVisible('#arcade-panel')]).toEqual([true, true]);
+  });
+
   test("the cell world is played, after a second descent and without the boss's panel", async () => {
     await page.evaluate(() => __tank.enterUnderworld());
     await expectToPlayIn('lower', panels.lower);
