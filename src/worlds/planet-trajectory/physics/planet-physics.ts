@@ -45,8 +45,8 @@ const LONGEST_STEP = 0.25;
 const VEHICLE_STEP = 1.5;
 /** A new tank is dropped from this height, m. */
 const DROP = 0.12;
-/** The chassis meets the ground and ordinary bodies only. */
-const CHASSIS_FILTER = { collisionFilterGroup: 2, collisionFilterMask: 1 };
+/** The chassis meets all but the small rubble, which leaves its group out. */
+const CHASSIS_FILTER = { collisionFilterGroup: 2, collisionFilterMask: -1 };
 const NO_SOIL = {};
 
 const pull = new Vec3();

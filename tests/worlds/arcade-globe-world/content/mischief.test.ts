@@ -293,7 +293,7 @@ test('whatever travels beside the tank is drawn on its way between two steps', (
 
 // Last: the train may not run on.
 test('rocks that are let go and the train run over whoever stands in their way; letting them go pays', () => {
-  const { game, host, world, content, pass } = globe;
+  const { game, host, world, content, pass, putTank } = globe;
   const { arcade, reinforcements, route, systems } = content;
   const { support, rocks } = systems.rockslide!;
   const stand = (place: Vector3) => {
@@ -313,10 +313,24 @@ test('rocks that are let go and the train run over whoever stands in their way; 
   expect([...host.page.texts.values()].join()).toContain('ГОРА ПОЕХАЛА');
 
   const { body } = arcade.train!.cars[0]!;
-  const { s, tangent } = route.nearest(new Vector3().copy(body.position));
-  const onRails = stand(
-    route.at(s + 30 * Math.sign(tangent.dot(body.velocity as unknown as Vector3))).position.clone(),
-  );
+  const beforeTrain = () => {
+    const { s, tangent } = route.nearest(new Vector3().copy(body.position));
+    return route.at(s + 30 * Math.sign(tangent.dot(body.velocity as unknown as Vector3))).position.clone();
+  };
+  const { player } = game;
+  const place = beforeTrain();
+  putTank(place);
+  game.godMode.set(false);
+  player.hp = player.hpMax;
+  pass(6);
+  expect([player.hp, player.pos.distanceTo(place)], 'the player, too, is struck and pushed along').toEqual([
+    lessThan(player.hpMax),
+    moreThan(10),
+  ]);
+  game.godMode.set(true);
+  putTank(world.surface.spawnSite.point());
+
+  const onRails = stand(beforeTrain());
   pass(8, () => onRails.hp < onRails.hpMax);
   expect(onRails.hp).toBeLessThan(onRails.hpMax);
   for (const tank of [below, onRails]) if (tank.alive) tank.destroy();
