@@ -110,6 +110,11 @@ export class Airship extends DestructibleStructure {
     this.follow();
   }
 
+  /** The envelope's: whatever strikes the ship wears it down, and that is what the hit report tells. */
+  get hp(): number {
+    return this.parts.get(this.core)?.hp ?? 0;
+  }
+
   /** Its controls, before the physics step. */
   preStep(dt: number): void {
     if (!this.alive) return;
@@ -168,11 +173,11 @@ export class Airship extends DestructibleStructure {
   }
 
   override snapshot() {
-    const { phase, parts, core, hpMax, body, engines } = this;
+    const { phase, parts, hp, hpMax, body, engines } = this;
     return {
       ...super.snapshot(),
       phase,
-      envelopeHp: parts.get(core)?.hp ?? 0,
+      envelopeHp: hp,
       envelopeMax: hpMax,
       mass: body.mass,
       velocity: body.velocity.toArray(),
