@@ -22,6 +22,8 @@ const DETAIL = 'hit-report-detail';
 const SHOWN_TIME = 1.45; // s
 const FADE_TIME = 0.3; // s
 const KEPT_EVENTS = 24;
+/** Less would read as "−0". */
+const LEAST_DAMAGE = 0.5;
 
 const ZONES: Readonly<Record<ArmourZone, string>> = { front: 'ЛОБ', side: 'БОРТ', rear: 'КОРМА', roof: 'КРЫША' };
 const MODULES: Readonly<Record<TankModule, string>> = {
@@ -104,7 +106,7 @@ export class HitReport {
     } else if (isBroken) {
       const detail = penetration ? 'СНАРЯД ПРОШЁЛ НАВЫЛЕТ' : 'ОБЛОМКИ ОТДЕЛИЛИСЬ';
       this.show('break', `${label} · РАЗРУШЕНО`, detail, damage);
-    } else if (damage > 0.1) {
+    } else if (damage >= LEAST_DAMAGE) {
       const detail = penetration ? 'СКВОЗНОЕ ПОПАДАНИЕ' : 'ЦЕЛЬ ЕЩЁ ДЕРЖИТСЯ';
       this.show('hit', `${label} · ${loss(damage)}`, detail, damage);
     } else this.show('blocked', 'УДАР ПО ЦЕЛИ', 'ПОВРЕЖДЕНИЕ НЕ ПОДТВЕРЖДЕНО');
@@ -128,6 +130,6 @@ function tankDetail({ zone, angle, effectiveArmor, penetration, modules, seconda
   if (zone) lines.push(ZONES[zone], `${angle}° · БРОНЯ ${effectiveArmor} / СНАРЯД ${penetration}`);
   for (const module of modules) lines.push(MODULES[module.name]);
   if (secondaryExplosion) lines.push('БОЕКОМПЛЕКТ ВСПЫХНУЛ');
-  else if (damage > 0.1) lines.push(loss(damage));
+  else if (damage >= LEAST_DAMAGE) lines.push(loss(damage));
   return lines.join(' · ');
 }
