@@ -29,6 +29,8 @@ type Shape = Mesh<BufferGeometry, MeshBasicMaterial>;
 /** Shares of the charge at which it flashes. */
 export const CHARGE_FLASHES = [0.24, 0.48, 0.72, 0.92] as const;
 
+/** Over smoke, and over the cell planet's lakes, which hide nothing by their depth. */
+const DRAW_ORDER = 5.5;
 const THIRD = (2 * Math.PI) / 3;
 const FULL_TURN = 2 * Math.PI;
 
@@ -203,7 +205,7 @@ export class LaserVisuals {
     this.materials.add(material);
     const mesh = new Mesh(geometry, material);
     mesh.name = name;
-    mesh.renderOrder = 3;
+    mesh.renderOrder = DRAW_ORDER;
     parent.add(mesh);
     return mesh;
   }
@@ -222,7 +224,7 @@ export class LaserVisuals {
     const line = new Line(geometry, material);
     line.name = name;
     line.frustumCulled = false;
-    line.renderOrder = 3;
+    line.renderOrder = DRAW_ORDER;
     parent.add(line);
     return line;
   }

@@ -54,6 +54,8 @@ export function createPathLine(
   });
   const line = new Mesh(geometry, material);
   line.frustumCulled = false;
+  // Over the cell planet's lakes, which hide nothing by their depth.
+  line.renderOrder = 5.5;
   return line;
 }
 
