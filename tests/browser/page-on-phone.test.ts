@@ -33,7 +33,10 @@ test('on a phone the start and the garage need no scrolling, and the lettering k
     expect(garage.bottom).toBeLessThanOrEqual(height);
   }
   await page.fill('#map-seed', '4294967295');
-  expect(await page.$eval('#map-seed', ({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
+  for (const width of [320, 360]) {
+    await page.setViewportSize({ width, height: 640 });
+    expect(await page.$eval('#map-seed', ({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
+  }
   // Held upright, the rest of the menu lies below.
   await page.mouse.move(180, 320);
   await page.mouse.wheel(0, 2000);
