@@ -87,6 +87,14 @@ test('a cut row at the edge of the list of mischief tells that more follow', asy
     });
     expect(Math.abs(lastRow - 0.5), `${width} × ${height}`).toBeLessThan(0.3);
   }
+  // The small map's list has room there for all of it.
+  await page.setViewportSize({ width: 360, height: 800 });
+  const hidden = await page.$$eval('#event-actions button', (buttons) => {
+    for (const button of buttons.slice(14)) (button as HTMLElement).hidden = true;
+    const { scrollHeight, clientHeight } = buttons[0]!.parentElement!;
+    return scrollHeight - clientHeight;
+  });
+  expect(hidden).toBe(0);
 });
 
 test('the smallest phone is told how to install the game and how to hold it, and no button lies over another', async () => {
