@@ -31,7 +31,7 @@ function holdBattle(): void {
   document.getElementById('contract-toggle')?.removeAttribute('hidden');
   // Where the gun of a tank that has just begun to drive points.
   const cross = document.getElementById('cross');
-  if (cross) cross.style.transform = 'translateY(8dvh)';
+  if (cross) cross.style.transform = 'translateY(7dvh)';
   const tip = document.getElementById('aim-tip');
   if (tip) tip.style.opacity = '0';
 }
