@@ -103,6 +103,7 @@ export class SurfaceApocalypse implements Apocalypse {
     this.strikes.clear();
     this.panel.showVictory();
     ctx.message('САТАНА РАЗОБРАН. ОСТАЛСЯ ОБЫЧНЫЙ ВУЛКАН.');
+    ctx.beaten?.();
     if (!boss) return;
     for (let turn = 0; turn < VICTORY_ERUPTIONS; turn++) {
       ctx.erupt(vent.set(9 * Math.sin(turn), 2 * turn, 9 * Math.cos(turn)).add(boss.pos));

@@ -67,6 +67,8 @@ export interface ApocalypseContext extends StructureContext {
   /** It flies through its shooter. */
   fireball(from: Vector3, to: Vector3, shooter: GameEntity): void;
   erupt(point: Vector3): void;
+  /** The demon is beaten. */
+  beaten?(): void;
 }
 
 /** The summit on the globe. Offsets are metres along the ground, towards `right` and `forward`. */

@@ -66,7 +66,7 @@ export class SurfaceApocalypseHost {
   }
 
   private context(): ApocalypseContext {
-    const { session, battle, terrain, combat, player, effects, sound, registry, drawer } = this.game;
+    const { session, battle, terrain, combat, player, effects, sound, registry, drawer, places } = this.game;
     const height: HeightAt = (x, z) => terrain.terrainHeight(x, z);
     return {
       ...this.game.contexts.structure(),
@@ -94,6 +94,10 @@ export class SurfaceApocalypseHost {
       },
       fireball: (from, to, shooter) => this.throwFireball(from, to, shooter),
       erupt: (point) => this.erupt(point),
+      // The telescope, to which the way back has pointed the player, has fallen.
+      beaten() {
+        if (places.focusedSiteId === SUMMIT) places.focusedSiteId = undefined;
+      },
     };
   }
 
