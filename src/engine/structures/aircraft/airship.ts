@@ -110,9 +110,9 @@ export class Airship extends DestructibleStructure {
     this.follow();
   }
 
-  /** The envelope's: whatever strikes the ship wears it down, and that is what the hit report tells. */
+  /** All parts', for the hit report: a blow wears down the envelope, and a round that goes through a part that part. */
   get hp(): number {
-    return this.parts.get(this.core)?.hp ?? 0;
+    return [...this.parts.values()].reduce((sum, { hp }) => sum + hp, 0);
   }
 
   /** Its controls, before the physics step. */
@@ -173,11 +173,11 @@ export class Airship extends DestructibleStructure {
   }
 
   override snapshot() {
-    const { phase, parts, hp, hpMax, body, engines } = this;
+    const { phase, parts, core, hpMax, body, engines } = this;
     return {
       ...super.snapshot(),
       phase,
-      envelopeHp: hp,
+      envelopeHp: parts.get(core)?.hp ?? 0,
       envelopeMax: hpMax,
       mass: body.mass,
       velocity: body.velocity.toArray(),

@@ -335,17 +335,20 @@ test('a plane takes a near burst of a large round and the whole damage of what t
 test.each<[AmmoId, string]>([
   ['rocket', 'strikes its gondola'],
   ['lob', 'bursts beside it'],
+  ['needle', 'goes through its gondola'],
 ])('a %s that %s wears an airship down, and the player is told so', (ammo) => {
   const range = firingRange();
   const ship = new Airship(range.structures, { x: 60, y: -13, z: 0 });
-  range.fire(ammo, ship.partCentre(ship.parts.get(ship.gondola)!));
+  const points = (): number => [...ship.parts.values()].reduce((sum, { hp }) => sum + hp, 0);
+  const whole = points();
+  // So weak a round breaks no part.
+  range.fire(ammo, ship.partCentre(ship.parts.get(ship.gondola)!))!.dmg = 45;
   for (let step = 0; step < 120; step++) {
     ship.preStep(1 / 60);
     range.step(1 / 60);
   }
-  const lost = ship.hpMax - ship.snapshot().envelopeHp;
-  expect(lost).toBeGreaterThan(5);
-  expect(range.page.texts.get('hit-report-title')).toBe(`ЦЕЛЬ · −${Math.round(lost)}`);
+  const told = range.combat.hitReport.events.map(({ title }) => Number(title.replace('ЦЕЛЬ · −', '')));
+  expect(told.reduce((sum, loss) => sum + loss)).toBeCloseTo(whole - points(), -0.5);
 });
 
 test('the ninth fire puts out the oldest, and water none at all', () => {
