@@ -160,10 +160,11 @@ describe('shells', () => {
   });
 
   test("what a shell breaks is told last: on the screen its splash's scratches must not replace it", () => {
-    const targets = [ball('wall', 3), ball('beside', 6)];
+    const targets = [ball('wall', 3), ball('beside', 6), ball('at the rim', 2 + 0.99 * (roundSpec('ap').radius + 1))];
     const { world, strikes } = range(targets);
     strikes.resolveContact(shell('ap'), meeting(targets[0]!, 2));
     strikes.reportHits();
+    expect(damageOf(targets[2]!)).toBeGreaterThan(0);
     const told = world.ctx.hitReport.resolved.mock.calls.map(([{ entity }]) => entity);
     expect(told).toEqual([targets[1], targets[0]]);
   });
