@@ -30,7 +30,10 @@ export class GlobeGunnery extends SphereGunnery {
       return airlift?.active ? airlift.muzzleVelocity(origin) : undefined;
     };
     super(globe, new PlanetGun({ ctx, physics, tank, carrierVelocity }), CORRECTIONS);
-    this.preview.line.name = 'arcade-globe-primary-trajectory';
+    const { line } = this.preview;
+    line.name = 'arcade-globe-primary-trajectory';
+    // There are no lakes to draw it over here, and smoke may hide it.
+    line.renderOrder = 0;
   }
 
   updatePrediction(): void {
