@@ -265,13 +265,19 @@ test('fingers drive, aim and fire at once, and never press what lies beneath', a
   expect([await page.textContent('#touch-power-value'), await page.inputValue('#touch-power')]).toEqual(['35%', '35']);
   await page.waitForSelector('#touch-heavy.cooldown');
   expect(await page.textContent('#heavy-status')).toBe('1.0 с');
+  const lettersOf = (id: string): Promise<string> =>
+    page.$eval(`#${id}`, async (button) => {
+      await Promise.all(button.getAnimations().map(({ finished }) => finished));
+      return getComputedStyle(button).color;
+    });
   for (const [laser, text] of [
     [{ cooldown: 0 }, 'ЗАЖМИ'],
-    [{ phase: 'charging', chargeProgress: 0.5 }, '50%'],
+    [{ phase: 'charging', chargeProgress: 0.5, held: true }, '50%'],
     [{ phase: 'idle', cooldown: 4.2 }, '4.2 с'],
   ] as const) {
     await page.evaluate((change) => Object.assign(fakeGame.state.laser, change), laser);
     await expect.poll(() => page.textContent('#laser-status'), { timeout: 20_000 }).toBe(text);
+    expect(await lettersOf('touch-laser'), text).toBe(await lettersOf('touch-zoom'));
   }
   // By now everybody knows how to aim.
   await page.waitForFunction('getComputedStyle(document.getElementById("aim-tip")).opacity === "0"');
