@@ -40,6 +40,7 @@ interface DecalLook {
 /** Opacity steps smaller than this can't be seen and aren't sent to the graphics card. */
 const VISIBLE_STEP = 1 / 255;
 const PATTERN_SIZE = 64;
+const UNDER_BRIDGES = Number.NEGATIVE_INFINITY;
 
 /** A fixed number of flat marks that follow the ground's folds; all of them are one draw. */
 export class DrapedDecals {
@@ -50,6 +51,8 @@ export class DrapedDecals {
   private readonly colours: BufferAttribute;
   /** x, z, yaw and scale of each decal. */
   private readonly poses: Float32Array;
+  /** 1 for each point beside the bridge that its decal lies on: there it isn't drawn. */
+  private readonly beside: Uint8Array;
 
   constructor(
     scene: Object3D,
@@ -86,6 +89,7 @@ export class DrapedDecals {
     this.opacity = new Float32Array(capacity);
     this.drawnOpacity = new Float32Array(capacity);
     this.poses = new Float32Array(capacity * 4);
+    this.beside = new Uint8Array(capacity * size);
     scene.add(this.mesh);
   }
 
@@ -127,15 +131,21 @@ export class DrapedDecals {
     const yaw = this.poses[slot * 4 + 2]!;
     const scale = this.poses[slot * 4 + 3]!;
     const middle = this.height(x, z);
+    const isOnBridge = middle > this.height(x, z, UNDER_BRIDGES);
     const [cos, sin] = [Math.cos(yaw) * scale, Math.sin(yaw) * scale];
     for (let index = 0; index < points.length; index++) {
       const point = points[index]!;
       const pointX = x + point.x * cos + point.z * sin;
       const pointZ = z - point.x * sin + point.z * cos;
-      // At the edge of a rail deck a mark must not hang down to the valley.
-      const away = 0.2 + Math.hypot(point.x, point.z) * scale;
-      const height = clamp(this.height(pointX, pointZ), middle - away, middle + away);
-      this.positions.setXYZ(slot * points.length + index, pointX, height + this.look.lift, pointZ);
+      const corner = slot * points.length + index;
+      const ground = this.height(pointX, pointZ, UNDER_BRIDGES);
+      const laidOn = isOnBridge ? this.height(pointX, pointZ) : ground;
+      const isBeside = isOnBridge && laidOn === ground;
+      this.beside[corner] = Number(isBeside);
+      // At the edge of a deck in the cave a mark must not hang down to the valley.
+      const away = isBeside ? 0 : 0.2 + Math.hypot(point.x, point.z) * scale;
+      const height = clamp(laidOn, middle - away, middle + away);
+      this.positions.setXYZ(corner, pointX, height + this.look.lift, pointZ);
     }
     this.positions.needsUpdate = true;
   }
@@ -148,7 +158,7 @@ export class DrapedDecals {
       const corner = slot * points.length + index;
       const x = this.positions.getX(corner);
       const z = this.positions.getZ(corner);
-      const isOnLand = Math.abs(x) <= edge.x && Math.abs(z) <= edge.z;
+      const isOnLand = Math.abs(x) <= edge.x && Math.abs(z) <= edge.z && !this.beside[corner];
       this.colours.setW(corner, isOnLand ? opacity * points[index]!.strength : 0);
     }
     this.drawnOpacity[slot] = opacity;
