@@ -109,7 +109,10 @@ export class HitReport {
     } else if (damage >= LEAST_DAMAGE) {
       const detail = penetration ? 'СКВОЗНОЕ ПОПАДАНИЕ' : 'ЦЕЛЬ ЕЩЁ ДЕРЖИТСЯ';
       this.show('hit', `${label} · ${loss(damage)}`, detail, damage);
-    } else this.show('blocked', 'УДАР ПО ЦЕЛИ', 'ПОВРЕЖДЕНИЕ НЕ ПОДТВЕРЖДЕНО');
+    } else if (this.remaining === 0 || this.events.at(-1)?.kind === 'blocked') {
+      // A pellet that hurts nothing must not replace the word of those that did.
+      this.show('blocked', 'УДАР ПО ЦЕЛИ', 'ПОВРЕЖДЕНИЕ НЕ ПОДТВЕРЖДЕНО');
+    }
   }
 
   /** After every fixed step of any world. */

@@ -63,6 +63,24 @@ test.each([
   expect(report.events).toMatchObject([{ detail, damage: 50 - hp }]);
 });
 
+test('buckshot that kills is not said to have done nothing because its last pellet met only rock', () => {
+  const page = new FakePage();
+  const report = new HitReport(page);
+  const [spider, rock] = [
+    { kind: 'spider', alive: true, hp: 9 },
+    { kind: 'cave-deck', alive: true },
+  ];
+  const snapshot = hitSnapshot(spider);
+  Object.assign(spider, { alive: false, hp: 0 });
+  report.resolved(snapshot);
+  report.resolved(hitSnapshot(rock));
+  expect(page.texts.get('hit-report-title')).toBe('ПАУК · РАЗРУШЕНО');
+  // The next shot has its own word.
+  report.update(2);
+  report.resolved(hitSnapshot(rock));
+  expect(page.texts.get('hit-report-title')).toBe('УДАР ПО ЦЕЛИ');
+});
+
 test('a report can be read for a second, and fades', () => {
   const page = new FakePage();
   const report = new HitReport(page);
