@@ -4,9 +4,19 @@ import type { FlatGame } from '../start/flat-game';
 /** On every map; most others are places that a map may lack. */
 const EVERYWHERE: ReadonlySet<string> = new Set(['train', 'submarine']);
 
+/** Places of one thing each, named by its kind. */
+const SINGLE_THINGS: ReadonlySet<string> = new Set(['airship', 'coop', 'cruiser', 'icebreaker', 'silo']);
+
+/** Whether a place's one thing is open, down or broken: what its card says is no longer true. */
+export function isDealtWith({ contracts }: Pick<FlatGame, 'contracts'>, siteId: string): boolean {
+  return SINGLE_THINGS.has(siteId) && contracts.items.some(({ entity, done }) => done && entity.kind === siteId);
+}
+
 /** Points the HUD at the flat map's places and set pieces, and calls some of them up. */
 export class FlatEvents implements EventMenu {
-  constructor(private readonly game: Pick<FlatGame, 'arcade' | 'callBomber' | 'feed' | 'places' | 'session'>) {}
+  constructor(
+    private readonly game: Pick<FlatGame, 'arcade' | 'callBomber' | 'contracts' | 'feed' | 'places' | 'session'>,
+  ) {}
 
   actionAvailable(event: string): boolean {
     const { session, arcade } = this.game;
@@ -14,7 +24,7 @@ export class FlatEvents implements EventMenu {
     if (event === 'airraid') return session.mode !== 'campaign';
     // Rocks that are down stay there.
     if (event === 'rockfall') return arcade.pointOf(event) !== null;
-    return EVERYWHERE.has(event) || this.hasSite(event);
+    return EVERYWHERE.has(event) || (this.hasSite(event) && !isDealtWith(this.game, event));
   }
 
   action(event: string): void {

@@ -7,6 +7,7 @@ import { BodyStreaming } from '../frame/body-streaming';
 import { PlayerDrive } from '../frame/player-drive';
 import { SurfaceFires } from '../frame/surface-fires';
 import { climateLabel, rangeText, waveText } from '../hud/game-hud';
+import { isDealtWith } from '../missions/flat-events';
 import { EventPanel } from '../missions/panels/event-panel';
 import { ReplaySubjects } from '../replay/replay-subjects';
 import type { FlatGame } from './flat-game';
@@ -66,6 +67,7 @@ export function composeStep(game: FlatGame): void {
     arcade,
     places: game.places,
     contract: () => game.contractPanel.chosen,
+    isDealtWith: (siteId) => isDealtWith(game, siteId),
   });
   const streaming = new BodyStreaming({ physics, rounds: combat.projectiles.projectiles });
   const guards = makeSiteGuards(game);

@@ -19,6 +19,8 @@ interface EventPanelParts {
   places: WorldPlaces;
   /** In contracts mode only. */
   contract(): ChosenContract | undefined;
+  /** Nothing is left to do at a site. */
+  isDealtWith(siteId: string): boolean;
 }
 
 interface ShownCard extends Omit<EventCard, 'tone'> {
@@ -44,7 +46,7 @@ export class EventPanel {
   }
 
   private chooseCard(): ShownCard | undefined {
-    const { arcade, places, contract } = this.parts;
+    const { arcade, places, contract, isDealtWith } = this.parts;
     const event = arcade.hud() ?? undefined;
     if (event && event.tone !== 'normal') return event;
     const chosen = contract();
@@ -53,7 +55,7 @@ export class EventPanel {
       return { title: chosen.title, hint, position: chosen.entity.pos, tone: 'place' };
     }
     const site = places.focusedSiteId && places.site(places.focusedSiteId);
-    return site ? { title: site.name, hint: site.hint, position: site, tone: 'place' } : event;
+    return site && !isDealtWith(site.id) ? { title: site.name, hint: site.hint, position: site, tone: 'place' } : event;
   }
 
   /** Turns the arrow and returns the distance as the hint's last words. */

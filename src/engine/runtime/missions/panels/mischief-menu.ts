@@ -14,7 +14,7 @@ export class MischiefMenu {
   constructor(
     private readonly game: Pick<
       FlatGame,
-      'arcade' | 'callBomber' | 'feed' | 'host' | 'layers' | 'places' | 'session' | 'slots'
+      'arcade' | 'callBomber' | 'contracts' | 'feed' | 'host' | 'layers' | 'places' | 'session' | 'slots'
     >,
   ) {
     const { page } = game.host;

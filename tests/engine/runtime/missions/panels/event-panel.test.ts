@@ -13,7 +13,8 @@ test('danger comes before a contract, a contract before a place, and the arrow p
   const player = { pos: new Vector3(), yaw: 0.5, ty: -0.5 } as PlayerRecord;
   let event: EventCard | null = null;
   let contract: { title: string; done: boolean; entity: { pos: Vector3 } } | undefined;
-  const panel = new EventPanel({ page, player, places, arcade: { hud: () => event }, contract: () => contract });
+  const arcade = { hud: () => event };
+  const panel = new EventPanel({ page, player, places, arcade, contract: () => contract, isDealtWith: () => false });
   const title = (): string | undefined => {
     panel.update();
     return page.shown.get('arcade-panel') ? page.texts.get('event-title') : undefined;
