@@ -162,6 +162,17 @@ test.each([-0.5, 0.5])('lands on a slope of %f behind a hill, whatever the playe
   expect(airlift.phase).toBe('ground');
 });
 
+test('sets the tank down at once on a place beside its way, without turning round and round it', () => {
+  const place = { x: 0, y: 4, z: 0, yaw: 0 };
+  const { airlift, fly } = flight({ landing: () => place });
+  fly(26);
+  place.x = airlift.position.x + 15 * Math.cos(airlift.yaw);
+  place.z = airlift.position.z - 15 * Math.sin(airlift.yaw);
+  airlift.land();
+  fly(12);
+  expect(airlift.phase).toBe('ground');
+});
+
 test('without a place to land it flies on; stowed, it lets go of the tank at once', () => {
   const { airlift, tank, page, fly } = flight({
     landing() {
