@@ -8,10 +8,11 @@ const box = (left: number, top: number, right: number, bottom: number) => ({
 });
 
 /** An element as far as the page's writer uses it; its text stands in one node. */
-function element(at = box(0, 0, 0, 0)) {
+function element(at = box(0, 0, 0, 0), opacity = '') {
   const text = Object.assign(new Text(), { data: '' });
   return {
     ...{ isConnected: true, hidden: false, childElementCount: 0, childNodes: [text], firstChild: text },
+    style: { opacity },
     getBoundingClientRect: () => at,
     get textContent() {
       return text.data;
@@ -57,9 +58,10 @@ test('words are written at once, and running figures ten times a second', () => 
 test('a sign of the picture stands where it should, unless a panel is there', () => {
   const sign = element(box(600, 340, 680, 380));
   const panel = element(box(1000, 200, 1270, 400));
+  const fadedTip = element(box(200, 200, 400, 400), '0');
   const page = new BrowserPage({
     getElementById: (id: string) => (id === 'bars' ? null : sign),
-    querySelectorAll: () => [panel],
+    querySelectorAll: () => [panel, fadedTip],
   } as unknown as Document);
   page.clearPlace('world-mission-marker', { x: 0, y: 0 });
   vi.advanceTimersByTime(500);

@@ -65,7 +65,9 @@ export class ScreenRoom {
     this.width = innerWidth;
     this.height = innerHeight;
     this.margin = document.getElementById('bars')?.getBoundingClientRect().left ?? 0;
-    this.panels = [...document.querySelectorAll(PANELS)]
+    this.panels = [...document.querySelectorAll<HTMLElement>(PANELS)]
+      // The tip on aiming fades out and keeps its box.
+      .filter(({ style }) => style.opacity !== '0')
       .map((panel) => panel.getBoundingClientRect())
       .filter(({ width }) => width > 0);
     for (const [id, mark] of this.marks) {
