@@ -29,8 +29,8 @@ export function findHudFaults(): string[] {
   ];
   const boxOf = (element: Element) => {
     const { left, right, top, bottom } = element.getBoundingClientRect();
-    // The oldest news are cut off where it gets tight.
-    const frame = element.closest('#feed')?.getBoundingClientRect();
+    // The oldest news are cut off where it gets tight, and the globe's panel is scrolled.
+    const frame = element.closest('#feed, #arcade-globe-panel')?.getBoundingClientRect();
     return { left, right, top: Math.max(top, frame?.top ?? top), bottom: Math.min(bottom, frame?.bottom ?? bottom) };
   };
   const seen = [...document.querySelectorAll<HTMLElement>(things.join())]

@@ -21,7 +21,7 @@ export class NotedPage extends SilentPage implements PageHost {
 
   append<T extends HTMLElement>(...values: [tag: string, id: string, parentId?: string]): T {
     // What a panel does to it beyond that adds nothing that is seen.
-    const silent = Object.create({ setAttribute() {}, querySelector: () => null });
+    const silent = Object.create({ setAttribute() {}, addEventListener() {}, querySelector: () => null });
     const element = Object.assign(silent, { className: '', innerHTML: '' });
     this.calls.push({ name: 'append', values, element });
     return element;
