@@ -281,6 +281,23 @@ test('with a wall behind it the tank stays in the picture, however high the gun 
   wall.mockRestore();
 });
 
+test("the laser's charge is seen at the muzzle, and does not lie across the sight", () => {
+  const seen: boolean[] = [];
+  const draw = vi
+    .spyOn(game.stage.renderer, 'render')
+    .mockImplementation(() => void seen.push(world.globe.laser.glow.visible));
+  keys.laser(true);
+  pass(1);
+  for (const isSighting of [false, true]) {
+    keys.zoom(isSighting);
+    frames(1);
+  }
+  keys.zoom(false);
+  keys.laser(false);
+  draw.mockRestore();
+  expect(seen).toEqual([true, false]);
+});
+
 test('a damaged engine smokes over the tank', () => {
   const { clouds } = world.combatFx as CombatEffects;
   const smoke = () => clouds.filter(({ position }) => position.distanceTo(player.pos) < 8);

@@ -41,7 +41,8 @@ export class LaserVisuals {
   readonly light?: PointLight;
   private readonly geometries = new Set<BufferGeometry>();
   private readonly materials = new Set<Material>();
-  private readonly muzzle = new Group();
+  /** The charge that gathers there. */
+  readonly muzzle = new Group();
   private readonly beam = new Group();
   private readonly glow: Shape;
   private readonly rings: readonly Shape[];

@@ -1,3 +1,4 @@
+import type { Object3D } from 'three';
 import { pushBounded } from '../../../math/lists';
 import { clamp } from '../../../math/scalars';
 import type { Triple } from '../../../math/vectors';
@@ -101,6 +102,11 @@ export class NuclearLaser implements LaserControl {
     this.time = world.clock ?? 0;
     this.quality = world.ctx?.quality?.() ?? 1;
     this.visuals = new LaserVisuals(world.scene, this.quality);
+  }
+
+  /** What is seen of the charge at the muzzle. */
+  get glow(): Object3D {
+    return this.visuals.muzzle;
   }
 
   paused(): boolean {

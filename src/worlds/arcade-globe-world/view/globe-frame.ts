@@ -2,7 +2,7 @@ import type { Object3D, PerspectiveCamera } from 'three';
 import { QualityPresets } from '../../../catalogues/quality-levels';
 import type { SceneRenderer } from '../../../engine/contracts/engine-host';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
-import { isLaserShining, showTrackLinks } from '../../../engine/library';
+import { isLaserShining, type NuclearLaser, showTrackLinks } from '../../../engine/library';
 import { showDetailsWithin } from '../../../models/details/detail-nodes';
 import type { GlobeHost, GlobePopulation } from '../world/collaborators';
 import type { GlobeCameras } from './globe-cameras';
@@ -12,7 +12,7 @@ interface GlobeFrameParts extends Pick<GlobeHost, 'ctx' | 'scene' | 'environment
   content: GlobePopulation;
   /** The aiming line. */
   line: Object3D;
-  laser: { readonly phase: string };
+  laser: Pick<NuclearLaser, 'phase' | 'glow'>;
   updatePrediction(): void;
 }
 
@@ -51,7 +51,8 @@ export class GlobeFrame {
     cameras.place(camera, lag);
     this.parts.eye.copy(camera.position);
     const { isOverview: overview, atlas, director } = cameras;
-    if (cameras.isSighting) hide(tank);
+    // The laser's charge would lie across the whole sight.
+    if (cameras.isSighting) for (const node of [tank, laser.glow]) hide(node);
     showTrackLinks(player.t, ctx.tracks(), ctx.quality() > 0);
     const focus = director.inspection || director.following ? director.look : tank.position;
     environment.update({ camera, focus, lookedAt: director.look, tank, atlas: atlas.active, seconds });

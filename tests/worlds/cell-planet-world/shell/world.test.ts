@@ -408,6 +408,14 @@ describe('the planet as a world', () => {
       expect(host.page.texts.get('cell-planet-laser')).toMatch(/^ЗАРЯД (49|5\d)%$/);
       expect(host.page.styles.get('cell-planet-laser --laser-charge')).toMatch(/^(49|5\d)%$/);
       expect(planet.gunnery.preview.line.visible, 'the line is that of a shell').toBe(false);
+      const seen: boolean[] = [];
+      const render = vi
+        .spyOn(planet.drawer, 'render')
+        .mockImplementation(() => void seen.push(world.laser.glow.visible));
+      draw();
+      holding('ShiftLeft', draw);
+      render.mockRestore();
+      expect(seen, 'the charge does not lie across the scope').toEqual([true, false]);
       pass(2);
     });
     for (const sound of heard) expect(sound).toHaveBeenCalled();

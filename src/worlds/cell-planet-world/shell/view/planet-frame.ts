@@ -50,11 +50,11 @@ export class PlanetFrame {
   }
 
   private prepare(camera: PerspectiveCamera, lag: number): void {
-    const { ctx, drawer, cameras, ground, globalArt } = this.parts;
+    const { ctx, drawer, cameras, ground, globalArt, laser } = this.parts;
     const { player } = ctx;
     cameras.place(camera, lag);
-    // For this frame only: shells pass through a hidden tank.
-    if (cameras.isSighting) drawer.hide(player.t.g);
+    // For this frame only: shells pass through a hidden tank. The laser's charge would lie across the whole sight.
+    if (cameras.isSighting) for (const node of [player.t.g, laser.glow]) drawer.hide(node);
     if (this.frames++ % DETAIL_STRIDE === 0) this.showDetails(camera);
     showTrackLinks(player.t, ctx.tracks(), ctx.quality() > 0);
     globalArt.setQuality(ctx.quality());
