@@ -17,5 +17,5 @@ export interface ReplayMarks {
   readonly active: boolean;
   mark(position: Point3, options?: ReplayMark): void;
   /** A part of the scenery or of a tank is about to fall: replays of the time before show it in its place. */
-  noteFall(mesh: Mesh | Line): void;
+  noteFall(mesh: Mesh | Line, isMoving?: boolean): void;
 }

@@ -134,8 +134,11 @@ export class ReplayRecorder implements ReplayMarks {
     this.pending = clamp(tail, 0.3, 6);
   }
 
-  noteFall(mesh: Mesh | Line): void {
-    this.stills.noteFall(mesh, this.time, carrierOf(mesh, this.tape.actors));
+  noteFall(mesh: Mesh | Line, isMoving = false): void {
+    const carrier = carrierOf(mesh, this.tape.actors);
+    // It has been recorded itself.
+    if (isMoving && !carrier) return;
+    this.stills.noteFall(mesh, this.time, carrier);
   }
 
   /** Cuts a clip from what is recorded now. */

@@ -8,6 +8,7 @@ import type { GameEntity } from '../../contracts/game-entity';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { SetPieces } from '../../contracts/set-pieces';
 import type { ReplaySubject } from '../../rendering/replay/replay-tape';
+import { isAfloat } from '../../rendering/replay/standing-structures';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
 
 interface ReplaySubjectsContext {
@@ -54,6 +55,7 @@ export class ReplaySubjects {
     if (!player.alive) this.addDebris(DEATH_DEBRIS);
     for (const root of cast()) if (root?.visible) this.addVisible(root);
     this.addEnemies();
+    this.addAfloat();
     const site = targetStructures();
     for (const entity of site ?? []) this.addParts(entity);
     this.addTrain();
@@ -91,6 +93,16 @@ export class ReplaySubjects {
     }
   }
 
+  /** However far off, for a shell flies far; and their parts would fill the tape, too. */
+  private addAfloat(): void {
+    for (const landmark of this.ctx.landmarks) {
+      if (!isAfloat(landmark)) continue;
+      landmark.syncParts();
+      this.take(landmark.g);
+      this.take(landmark.partsRoot);
+    }
+  }
+
   private addVisible(root: Object3D): void {
     if (this.isFull) return;
     if (root.visible) this.add(root as Mesh);
@@ -99,7 +111,7 @@ export class ReplaySubjects {
 
   /** Parts are drawn in batches: their own meshes are hidden but know their place. */
   private addParts(structure: GameEntity): void {
-    if (this.isFull || !structure.parts) return;
+    if (this.isFull || !structure.parts || isAfloat(structure)) return;
     structure.syncParts?.();
     structure.parts.forEach(({ m }) => {
       this.add(m);

@@ -1,6 +1,6 @@
 import { Bone, InstancedMesh, Mesh, type Object3D, type Vector3 } from 'three';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
-import { NatureProp, type ReplaySubject } from '../../../engine/library';
+import { isAfloat, NatureProp, type ReplaySubject } from '../../../engine/library';
 import { emptyList } from '../../../math/lists';
 import { areCloserThan } from '../../../math/vectors';
 import type { GlobeBattle, GlobeHost } from '../world/collaborators';
@@ -66,8 +66,8 @@ export class ReplaySubjects {
   }
 
   /**
-   * The helicopter that carries the tank, the boss, the birds near by, and the frames that the models of enemy tanks hang
-   * on.
+   * The helicopter that carries the tank, the boss, the birds near by, and the frames on which enemy tanks, ships, the
+   * airship and the cableway's cabin hang.
    */
   private addCast(focus: Vector3): void {
     const { combatRuntime, content } = this.parts.battle();
@@ -82,6 +82,12 @@ export class ReplaySubjects {
       if (!alive) continue;
       this.add(t.g, this.parts.capacity);
       this.add(t.turret, this.parts.capacity);
+    }
+    for (const target of content.targets()) {
+      if (!isAfloat(target)) continue;
+      target.syncParts();
+      this.add(target.g, this.parts.capacity);
+      this.add(target.partsRoot, this.parts.capacity);
     }
   }
 
@@ -119,8 +125,8 @@ export class ReplaySubjects {
     const near = battle()
       .content.targets()
       .filter((target) => areCloserThan(target.pos, focus, REACH.targets) && !isInBatcher(target))
-      // The boss's parts are boxes that nobody sees, and enemy tanks are there already.
-      .filter(({ kind }) => kind !== 'satan' && kind !== 'enemy')
+      // The boss's parts are boxes that nobody sees, and what hangs on frames is there already.
+      .filter((target) => target.kind !== 'satan' && target.kind !== 'enemy' && !isAfloat(target))
       .sort((a, b) => a.pos.distanceToSquared(focus) - b.pos.distanceToSquared(focus));
     let hasStructure = false;
     for (const target of near) {
