@@ -21,6 +21,8 @@ export function findHudFaults(): string[] {
     '#aim-tip',
     '#shell-camera-hint',
     '#airlift-controls',
+    // Upright it stands above them.
+    '#airlift-heading',
     '#cell-portal',
     '#recover',
     '#replay-panel',
