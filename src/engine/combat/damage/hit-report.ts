@@ -21,6 +21,8 @@ const TITLE = 'hit-report-title';
 const DETAIL = 'hit-report-detail';
 const SHOWN_TIME = 1.45; // s
 const FADE_TIME = 0.3; // s
+/** The pellets of one shot strike within this time, and hardly any gun loads faster; s. */
+const VOLLEY_TIME = 0.5;
 const KEPT_EVENTS = 24;
 /** Less would read as "−0". */
 const LEAST_DAMAGE = 0.5;
@@ -109,7 +111,7 @@ export class HitReport {
     } else if (damage >= LEAST_DAMAGE) {
       const detail = penetration ? 'СКВОЗНОЕ ПОПАДАНИЕ' : 'ЦЕЛЬ ЕЩЁ ДЕРЖИТСЯ';
       this.show('hit', `${label} · ${loss(damage)}`, detail, damage);
-    } else if (this.remaining === 0 || this.events.at(-1)?.kind === 'blocked') {
+    } else if (this.remaining < SHOWN_TIME - VOLLEY_TIME) {
       // A pellet that hurts nothing must not replace the word of those that did.
       this.show('blocked', 'УДАР ПО ЦЕЛИ', 'ПОВРЕЖДЕНИЕ НЕ ПОДТВЕРЖДЕНО');
     }

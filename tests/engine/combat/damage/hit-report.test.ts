@@ -75,8 +75,8 @@ test('buckshot that kills is not said to have done nothing because its last pell
   report.resolved(snapshot);
   report.resolved(hitSnapshot(rock));
   expect(page.texts.get('hit-report-title')).toBe('ПАУК · РАЗРУШЕНО');
-  // The next shot has its own word.
-  report.update(2);
+  // The next shot has its own word, however fast the gun loads.
+  report.update(0.6);
   report.resolved(hitSnapshot(rock));
   expect(page.texts.get('hit-report-title')).toBe('УДАР ПО ЦЕЛИ');
 });
