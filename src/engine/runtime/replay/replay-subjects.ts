@@ -8,7 +8,7 @@ import type { GameEntity } from '../../contracts/game-entity';
 import type { PlayerRecord } from '../../contracts/player-record';
 import type { SetPieces } from '../../contracts/set-pieces';
 import type { ReplaySubject } from '../../rendering/replay/replay-tape';
-import { isAfloat } from '../../rendering/replay/standing-structures';
+import { framesOf, isAfloat } from '../../rendering/replay/standing-structures';
 import { DestructibleStructure } from '../../structures/model/destructible-structure';
 
 interface ReplaySubjectsContext {
@@ -96,10 +96,7 @@ export class ReplaySubjects {
   /** However far off, for a shell flies far; and their parts would fill the tape, too. */
   private addAfloat(): void {
     for (const landmark of this.ctx.landmarks) {
-      if (!isAfloat(landmark)) continue;
-      landmark.syncParts();
-      this.take(landmark.g);
-      this.take(landmark.partsRoot);
+      if (isAfloat(landmark)) for (const frame of framesOf(landmark)) this.take(frame);
     }
   }
 

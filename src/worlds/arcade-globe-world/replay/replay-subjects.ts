@@ -1,6 +1,6 @@
 import { Bone, InstancedMesh, Mesh, type Object3D, type Vector3 } from 'three';
 import type { GameEntity } from '../../../engine/contracts/game-entity';
-import { isAfloat, NatureProp, type ReplaySubject } from '../../../engine/library';
+import { framesOf, isAfloat, NatureProp, type ReplaySubject } from '../../../engine/library';
 import { emptyList } from '../../../math/lists';
 import { areCloserThan } from '../../../math/vectors';
 import type { GlobeBattle, GlobeHost } from '../world/collaborators';
@@ -84,10 +84,7 @@ export class ReplaySubjects {
       this.add(t.turret, this.parts.capacity);
     }
     for (const target of content.targets()) {
-      if (!isAfloat(target)) continue;
-      target.syncParts();
-      this.add(target.g, this.parts.capacity);
-      this.add(target.partsRoot, this.parts.capacity);
+      if (isAfloat(target)) for (const frame of framesOf(target)) this.add(frame, this.parts.capacity);
     }
   }
 
