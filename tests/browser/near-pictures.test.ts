@@ -56,7 +56,7 @@ const ofLand: Look[] = [
     name: 'a pool of mud',
     from: [50, 14, -80],
     to: [29, 2.3, -98],
-    colours: 'bdc7cb bdc7cc afc0c8 adaea5 b0ac8b 767b72 646d63 a7976a 648a8b af9a6d a89870 b29f6f',
+    colours: 'bdc7cb bdc7cc aec0c8 adaea5 b0ac8b 6f7770 616a62 a49669 668b8a ab976c 9d916d b29f6f',
     grains: '10.4 9.2 5.1 6.9 5.7 4.7 4.4 5.3 3.2 4.5 3.1 2.6',
   },
   {

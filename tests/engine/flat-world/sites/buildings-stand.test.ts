@@ -110,6 +110,8 @@ const views: Record<'classic' | 'wide', readonly View[]> = {
     ['fence', [227, 6, 27], [233, 1, 20]],
     ['silo', [112, 34, -34], [120, 24, -45]],
     ['mud', [62, 15, -125], [48, 3, -103]],
+    // No ground shows between the mud and its dried splashes.
+    ['mud-edge', [31, 6.8, -102.7], [32.3, 3.8, -102.7]],
     ['village', [-127, 32, -102], [-157, 10, -138]],
     ['pocket-port', [157, 19, 144], [135, 7, 120]],
   ],
