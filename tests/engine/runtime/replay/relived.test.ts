@@ -65,6 +65,22 @@ test('the airship is in the replay, however far off it was struck', () => {
   expect(new Set(turned)).toEqual(new Set([true]));
 });
 
+test('whoever asks for the replay at once sees what has just happened, not what came before it', () => {
+  const { battle, player, replay } = game;
+  const blast = (away: number): Vector3 => {
+    const place = player.pos.clone().setX(player.pos.x + away);
+    battle.explode(place, 14, 0, 1);
+    return place;
+  };
+  blast(40);
+  play(2);
+  const last = blast(-40);
+  play(0.5);
+  game.publicGame.replay();
+  onTestFinished(() => game.publicGame.closeReplay());
+  expect(replay.clip!.focus.distanceTo(last)).toBeLessThan(1);
+});
+
 test.each<Event>([
   // A burnt wagon has its paint back in the replay.
   { what: 'the train', prepare: ({ arcade }) => arcade.train!.couplers[0]!, damage: 60 },
