@@ -2,7 +2,7 @@ import { Body } from 'cannon-es';
 import { type Object3D, Quaternion, Vector3 } from 'three';
 import { attitudeOf, levelled, signedAngle } from '../../../math/attitude';
 import { clamp } from '../../../math/scalars';
-import { copyPoint, copyRotation, type Point3 } from '../../../math/vectors';
+import { areCloserThan, copyPoint, copyRotation, type Point3 } from '../../../math/vectors';
 import type { HelicopterCarrier } from '../../contracts/sub-world';
 import type { AirliftButtons, AirliftCommands, AirliftContext, SurfaceAirlift } from '../../contracts/world-context';
 import { FlatFlight } from './flat-flight';
@@ -31,6 +31,8 @@ const HILL = { ahead: 4, free: 16, close: 10.5 } as const;
 const TURN = 0.9;
 const LEAVING_CLIMB = 5;
 const LEAST_HEIGHT = 20;
+/** Farther from the tank that it has set down it is out of the picture. */
+const BESIDE = 60;
 const SET_DOWN_REACHED = 9.8;
 const ROTOR_SPIN = 31;
 const TAIL_SPIN = 40;
@@ -96,6 +98,12 @@ export class Airlift implements SurfaceAirlift, AirliftCommands {
 
   get heli(): Object3D {
     return this.assets.heli;
+  }
+
+  get isBesideTank(): boolean {
+    const { scene, player } = this.ctx;
+    // It may wait in the underworld again.
+    return this.active || (this.heli.parent === scene && areCloserThan(this.position, player.pos, BESIDE));
   }
 
   /** One fixed step, before the physics step. */

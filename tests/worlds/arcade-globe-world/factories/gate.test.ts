@@ -99,7 +99,8 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
   expect([game.layers.active, hint() === above, events, replay]).toEqual(['lower', false, undefined, undefined]);
 
   const carrier = plainHelicopter();
-  carrier.heli.add(new Mesh(new BoxGeometry(4, 3, 12), new MeshLambertMaterial()));
+  const cabin = new Mesh(new BoxGeometry(4, 3, 12), new MeshLambertMaterial());
+  carrier.heli.add(cabin);
   // It went down at full speed.
   world.physics.tank.velocity.set(9, 0, 0);
   game.travel.exitUnderworld(isFlown ? carrier : undefined);
@@ -147,6 +148,18 @@ test.each([true, false])('the tank goes down and comes back to the volcano (by h
     const movers = [carrier.heli, game.player.t.g];
     const drawn = sharesDrawn({ host, world, planet: world.globe, camera: game.stage.camera, pass }, movers);
     expect(drawn).toEqual(movers.map(() => expect.closeTo(0.5, 1)));
+
+    // In the replay it still stands over the tank that it has just set down.
+    game.publicGame.move(0, 0);
+    game.publicGame.recover();
+    for (let waited = 0; world.airlift?.active && waited < 60; waited++) await play(1);
+    world.replay.mark(game.player.pos);
+    await play(2);
+    expect([world.airlift?.active, world.globe.replay.open()]).toEqual([false, true]);
+    world.replay.seek(1);
+    frames(1);
+    const copy = world.replay.clones.find((clone) => clone instanceof Mesh && clone.geometry === cabin.geometry);
+    expect([copy?.visible, copy?.position.distanceTo(game.player.pos)]).toEqual([true, lessThan(40)]);
     return;
   }
 
