@@ -94,7 +94,7 @@ export class SurfaceApocalypseHost {
       },
       fireball: (from, to, shooter) => this.throwFireball(from, to, shooter),
       erupt: (point) => this.erupt(point),
-      // The telescope, to which the way back has pointed the player, has fallen.
+      // Only while he stands there does the minimap lead to the summit.
       beaten() {
         if (places.focusedSiteId === SUMMIT) places.focusedSiteId = undefined;
       },
